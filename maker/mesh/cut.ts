@@ -1,5 +1,5 @@
 import { type Field, gradient } from '../forms/field'
-import { add, cross, distance, dot, mix3, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { add, cross, distance, dot, mix3, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
 import { excerpt, insideOut, type Mesh, vertexCount } from './mesh'
 import { layOnSurface } from './surface-nets'
 
@@ -102,30 +102,65 @@ export function borders(mesh: Mesh): number[][] {
   return loops
 }
 
-/** A border as evenly spaced points, smoothed and laid back on the surface and, when given, on the cut's line. */
+/** A border as evenly spaced points, smoothed between its corners and laid back on the surface and on the cuts' lines. */
 export function borderLine(
   mesh: Mesh,
   loop: readonly number[],
   field: Field,
-  away: Field | null,
+  cuts: readonly Field[],
   step: number,
 ): Vec3[] {
-  const corners = loop.map((v) => pointAt(mesh.positions, v))
-  let line = evenly([...corners, corners[0]], step).slice(0, -1)
+  const away: Field = (x, y, z) => Math.max(...cuts.map((cut) => cut(x, y, z)))
+  const border = loop.map((v) => pointAt(mesh.positions, v))
+  const corners = cornersOf(border, field, cuts, step)
+  const starts = corners.size ? [...corners.keys()] : [0]
+  let line = starts.flatMap((start, k) => {
+    const end = starts[k + 1] ?? starts[0] + border.length
+    const path = Array.from({ length: end - start + 1 }, (_, i) => {
+      const at = (start + i) % border.length
+      return corners.get(at) ?? border[at]
+    })
+    return [path[0], ...evenly(path, step, corners.size ? 1 : 8).slice(1, -1)]
+  })
+  const fixed = new Set(corners.values())
   for (let round = 0; round < 5; round++)
     line = line.map((point, i) => {
+      if (fixed.has(point)) return point
       const middle = mix3(line.at(i - 1)!, line[(i + 1) % line.length], 0.5)
       const smooth = mix3(point, middle, 0.5)
-      return (away && ontoLine(field, away, smooth)) ?? onSurface(field, smooth)
+      return ontoLine(field, away, smooth) ?? onSurface(field, smooth)
     })
   return line
 }
 
+/** Where a border passes from one cut's line to another's, each by the first vertex on the new one. */
+function cornersOf(
+  border: readonly Vec3[],
+  field: Field,
+  cuts: readonly Field[],
+  step: number,
+): ReadonlyMap<number, Vec3> {
+  const cutAt = border.map((point) => {
+    const off = cuts.map((cut) => cut(...point))
+    return cuts[off.indexOf(Math.max(...off))]
+  })
+  const corners = new Map<number, Vec3>()
+  border.forEach((point, i) => {
+    if (cutAt[i] === cutAt.at(i - 1)) return
+    let corner = point
+    for (let round = 0; round < 6; round++)
+      for (const cut of [cutAt.at(i - 1)!, cutAt[i]]) corner = ontoLine(field, cut, corner) ?? corner
+    // Lines that run nearly side by side have none.
+    if (distance(corner, point) < step) corners.set(i, corner)
+  })
+  return corners
+}
+
 /** Points about `step` apart along a path, its ends included. */
-export function evenly(path: readonly Vec3[], step: number): Vec3[] {
+export function evenly(path: readonly Vec3[], step: number, least = 8): Vec3[] {
   const gone = [0]
   for (let i = 1; i < path.length; i++) gone.push(gone[i - 1] + distance(path[i], path[i - 1]))
-  const count = Math.max(8, Math.round(gone.at(-1)! / step))
+  const count = Math.max(least, Math.round(gone.at(-1)! / step))
   let at = 0
   return Array.from({ length: count + 1 }, (_, i) => {
     const far = (i / count) * gone.at(-1)!
@@ -140,13 +175,20 @@ export interface BandOptions {
   readonly closed?: boolean
 }
 
+/** Where it turns on by more than this (cosine) a line has a corner. */
+const SHARP = 0.9
+
 /** A band that follows a line on a surface: hems, cuffs, seams, belts. */
 export function band(field: Field, line: readonly Vec3[], { profile, closed = true }: BandOptions): Mesh {
   const frames = line.map((point, i) => {
     const before = closed ? line.at(i - 1)! : line[Math.max(0, i - 1)]
     const after = closed ? line[(i + 1) % line.length] : line[Math.min(line.length - 1, i + 1)]
     const normal = normalize(gradient(field, ...point, 1e-3))
-    return { point, normal, across: cross(normalize(sub(after, before)), normal) }
+    const along = normalize(sub(after, before))
+    // Round a corner it stays as wide as beside it.
+    const turn = dot(along, normalize(after === point ? sub(point, before) : sub(after, point)))
+    const wide = turn < SHARP ? 1 / Math.max(turn, 0.5) : 1
+    return { point, normal, across: scale(cross(along, normal), wide) }
   })
   const positions = frames.flatMap(({ point, normal, across }) =>
     profile.flatMap(([side, height]) => {

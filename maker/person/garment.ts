@@ -52,12 +52,12 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
   for (let round = 0; round < 3; round++) slideEven(field, mesh, fixed)
 
   // One line may run along several edges: down an open front, round the hem and up again.
-  const outside: Field = (x, y, z) => Math.max(...edges.map(({ away }) => away(x, y, z)))
+  const cuts = edges.map(({ away }) => away)
   const bands = loops.flatMap((loop) => {
     const first = mesh.positions.subarray(loop[0]! * 3, loop[0]! * 3 + 3)
     const edge = edges.find(({ away }) => Math.abs(away(first[0]!, first[1]!, first[2]!)) < 1e-3)
     if (!edge?.finish) return []
-    return [band(field, borderLine(mesh, loop, field, outside, cell * (edge.step ?? 0.8)), edge.finish)]
+    return [band(field, borderLine(mesh, loop, field, cuts, cell * (edge.step ?? 0.8)), edge.finish)]
   })
   const details = { values: Float32Array.from(detailsOf(garment, mesh)), size: 4 }
   const cloth = (await simplify(mesh, { triangles: garment.triangles, details, even: hangs })).mesh
