@@ -29,7 +29,7 @@ const STILL = 0.03
 /** A foot that comes down from a height takes so much more time for it than for a way over the floor: it would stamp. */
 const LOWERED = 1.5
 /** A step lands once its foot is so near to where it goes: metres, scaled. */
-const LANDS = 0.02
+const LANDS = 0.01
 /** Eased turning from which she steps round on the spot, rad/s. */
 const TURNING = 0.3
 /** The next step begins once her weight is so near to where it has to be (metres, scaled), or after so long (seconds). */
