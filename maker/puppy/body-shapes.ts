@@ -74,32 +74,37 @@ const lowered = nodding(-CHIN.down)
 /** Chin up and chest out. */
 const high: BodyShape = (point) => add(raised(point), breath(point), 1.2)
 
-/** Where it starts (metres), and how far it swings (radians). */
-const TAIL = { root: 0.175, behind: -0.149, swing: 0.6 } as const
+/** Where her tail leaves her rump, seen from behind, the way it points from there, and its length: metres. */
+const TAIL = { root: [0.012, 0.188], ahead: [0.52, 0.854], long: 0.125, behind: [-0.125, -0.15] } as const
 
-/** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
-const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
+/**
+ * Her tail bends to her left, where her body doesn't hide it: as a whole round a point beside it, by so many radians at
+ * its tip. Turned about its root it would get thin.
+ */
+const tailBent =
+  (radians: number): BodyShape =>
+  ([x, y, z]) => {
+    const [dx, dy] = [x - TAIL.root[0], y - TAIL.root[1]]
+    const [along, aside] = [dx * TAIL.ahead[0] + dy * TAIL.ahead[1], dx * TAIL.ahead[1] - dy * TAIL.ahead[0]]
+    const bent = Math.max(0, along)
+    const angle = (radians * bent) / TAIL.long
+    const toMiddle = TAIL.long / radians - aside
+    const share = smoothstep(TAIL.behind[0], TAIL.behind[1], z)
+    const [on, over] = [share * (toMiddle * Math.sin(angle) - bent), share * toMiddle * (1 - Math.cos(angle))]
+    return [on * TAIL.ahead[0] + over * TAIL.ahead[1], on * TAIL.ahead[1] - over * TAIL.ahead[0], 0]
+  }
 
-/** Her tail swings out still farther to her left, where her body doesn't hide it. */
-const tail: BodyShape = (point) => {
-  const [x, y] = [point[0], point[1] - TAIL.root]
-  const angle = TAIL.swing * alongTail(point)
-  const [c, s] = [Math.cos(angle), Math.sin(angle)]
-  return [x * c + y * s - x, y * c - x * s - y, 0]
-}
+/**
+ * How far her head and her tail hang in sorrow, radians, and how strongly that is played at most: a shape moves points
+ * along straight lines, so past that strength her tail would swell.
+ */
+const SORROW = { head: 0.15, tail: 1.6, played: 0.85 } as const
 
-/** How far her head and her tail hang in sorrow, radians. */
-const HANGS = { head: 0.3, tail: 1.35 } as const
-
-const hung = nodding(-HANGS.head)
+const hung = nodding(-SORROW.head)
+const drooping = tailBent(SORROW.tail)
 
 /** Her head hangs, and so does her tail: from afar they tell more than her mouth. */
-const dejected: BodyShape = (point) => {
-  const [, y, z] = sub(point, [0, TAIL.root, TAIL.behind])
-  const angle = -HANGS.tail * alongTail(point)
-  const [c, s] = [Math.cos(angle), Math.sin(angle)]
-  return add(hung(point), [0, y * c - z * s - y, y * s + z * c - z])
-}
+const dejected: BodyShape = (point) => add(hung(point), drooping(point), 1 / SORROW.played)
 
 /**
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or
@@ -108,7 +113,7 @@ const dejected: BodyShape = (point) => {
 export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
-  ['tailWag', tail],
+  ['tailWag', tailBent(1)],
   ['headTiltLeft', cocked(1)],
   ['headTiltRight', cocked(-1)],
   ['Brow.up', high],

@@ -2,16 +2,16 @@ const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${n
 
 /**
  * What she does when nobody asks: the seconds between two of them, and each one's length and peak weights.
- * Her ears, her breath and her tail go along, since most of her time is spent like this. They are long and the
- * breaks short, so that she hardly ever stands like a statue between two. Her head goes over to one side in every other,
- * and to the other side in the rest.
+ * Her ears, her breath and her tail go along, since most of her time is spent like this. Each begins and ends with her
+ * breath let out, and a break is as short as the rest between two breaths, so that she never stands like a statue. Her
+ * head goes over to one side in every other, and to the other side in the rest.
  */
 export const IDLE_FACE = {
-  every: [1, 2.5],
+  every: [1, 1.3],
   gestures: [
     {
       id: 'pant',
-      weight: 3,
+      weight: 2,
       seconds: 7,
       channels: {
         jawOpen: 0.3,
@@ -31,10 +31,10 @@ export const IDLE_FACE = {
       weight: 2,
       seconds: 3.2,
       // Twice round her lips.
-      channels: { tongueOut: 1, jawOpen: 0.16, earFlickRight: 0.45, bodyWeight: 0.9, headTiltRight: 0.8 },
-      attack: 0.6,
-      release: 0.6,
-      pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen', 'earFlickRight'] },
+      channels: { tongueOut: 1, jawOpen: 0.16, bodyBreath: 0.9, bodyWeight: 0.9, headTiltRight: 0.8 },
+      attack: 0.9,
+      release: 1,
+      pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen'] },
     },
     {
       id: 'yawn',
@@ -53,19 +53,20 @@ export const IDLE_FACE = {
     },
     {
       id: 'grin',
-      weight: 2,
-      seconds: 6,
+      weight: 3,
+      seconds: 10,
       channels: {
         ...both('mouthSmile', 0.8),
         ...both('cheekSquint', 0.4),
         jawOpen: 0.1,
-        tailWag: 1,
+        bodyBreath: 1,
+        tailWag: 0.8,
         bodyWeight: 0.8,
         headTiltRight: 1,
       },
-      attack: 0.5,
-      release: 0.6,
-      pulse: { hz: 2.8, depth: 1, channels: ['tailWag'] },
+      attack: 0.8,
+      release: 1,
+      pulse: { hz: 0.55, depth: 1, channels: ['bodyBreath', 'tailWag'] },
     },
     {
       id: 'blep',
@@ -82,24 +83,15 @@ export const IDLE_FACE = {
       },
       attack: 1,
       release: 1,
-      pulse: { hz: 0.45, depth: 1, channels: ['bodyBreath', 'tailWag'] },
+      pulse: { hz: 0.55, depth: 1, channels: ['bodyBreath', 'tailWag'] },
     },
     {
+      // A sound, or a fly: short, or her ear would tremble instead of flicking.
       id: 'sniff',
-      weight: 2,
-      seconds: 3,
-      channels: {
-        mouthPucker: 0.35,
-        earFlickLeft: 0.4,
-        bodyBreath: 0.4,
-        bodyWeight: 0.5,
-        headTiltRight: 1,
-      },
-      pulse: {
-        hz: 5,
-        depth: 0.9,
-        channels: ['mouthPucker', 'bodyBreath'],
-      },
+      weight: 3,
+      seconds: 1.3,
+      channels: { mouthPucker: 0.35, earFlickLeft: 1, bodyBreath: 0.4, headTiltRight: 0.4 },
+      pulse: { hz: 3, depth: 1, channels: ['mouthPucker', 'earFlickLeft', 'bodyBreath'] },
     },
   ],
 }
