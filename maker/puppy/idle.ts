@@ -90,8 +90,8 @@ export const IDLE_FACE = {
       id: 'sniff',
       weight: 3,
       seconds: 1.3,
-      channels: { mouthPucker: 0.35, earFlickLeft: 1, bodyBreath: 0.4, headTiltRight: 0.4 },
-      pulse: { hz: 3, depth: 1, channels: ['mouthPucker', 'earFlickLeft', 'bodyBreath'] },
+      channels: { mouthPucker: 0.35, earFlickRight: 1, bodyBreath: 0.4, headTiltRight: 0.4 },
+      pulse: { hz: 3, depth: 1, channels: ['mouthPucker', 'earFlickRight', 'bodyBreath'] },
     },
   ],
 }
