@@ -82,6 +82,8 @@ describe('looks', () => {
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
+    // None of her sandals are red.
+    expect(await text('make the shoes red')).toMatch(/black v-neck dress/i)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
   })
 

@@ -78,7 +78,9 @@ function scoreOf(change: Change, candidate: Candidate): number {
   const { wish, wished } = change.request
   const families: ReadonlySet<string> = measured.families
   const some = wished.some((family) => families.has(family))
-  switch (change.direction) {
+  // Red shoes that she has to change for keep the rest on her all the same.
+  const ofPiece = change.direction === 'another_colour' && wish.wanted.length > 0
+  switch (ofPiece ? 'swap_piece' : change.direction) {
     case 'another_colour': {
       const fresh = [...families].filter((family) => !(change.base.families as typeof families).has(family))
       const every = wished.every((family) => families.has(family)) ? 0.8 : -0.4
