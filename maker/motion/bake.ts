@@ -41,7 +41,7 @@ const SETTLE = 0.45
 
 /** How an end is picked up: at most this high (cm), most of it at this pace (cm/s). */
 const PICK_UP = { height: 2, pace: 12 }
-/** As high as ends are still picked up when nothing else holds her, cm: all at once, they would leave her in the air. */
+/** As high as ends are still picked up when no other stands, cm: all at once, they would leave her in the air. */
 const SKIM = 0.2
 const INSTANT = 1 / 240
 
@@ -67,7 +67,7 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
     const values = valuesAt(curves, layers, time)
     const lifts = rig.limbs.map(({ name }) => pickUp(values, curves, name, time))
     let posture = rig.pose(values, footings)
-    const air = -deepest(bulk, posture).depth * 100 - SKIM
+    const air = -deepest(ends, posture).depth * 100 - SKIM
     if (air > 0 && lifts.some((lift) => lift > SKIM)) {
       rig.limbs.forEach(({ name }, i) => {
         raise(values, name, -Math.min(air, Math.max(0, lifts[i] - SKIM)))
@@ -85,6 +85,7 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   }
 
   const bulk = bulkOf(rig, flesh)
+  const ends = bulk.filter(({ index }) => rig.limbs.some(({ joints }) => joints.indexOf(index) > 1))
   const trailing = new Trailing(rig)
   const perFrame = Math.max(1, Math.round(STEPS / fps))
   const dt = 1 / (fps * perFrame)

@@ -438,7 +438,12 @@ export const SCRATCH: Clip = {
   label: 'Scratch head',
   category: 'Gestures',
   aliases: ['scratch head', 'scratch your head', '挠头', '挠挠头'],
-  face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
+  // Shut in bliss, and no sooner than the paw is there: as she sat down they would be asleep.
+  face: {
+    smile: 0.3,
+    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 },
+    spans: [{ from: 0.7, to: 3.5 }],
+  },
   motion: {
     seconds: 4.2,
     // Half to the viewer: from her side the ear hides the paw.

@@ -295,7 +295,8 @@ export const NAP: Clip = {
       [41.55, { jaw: { pitch: 0 } }],
     ],
     layers: [
-      lyingBreath(4.2),
+      // Not on her feet: stretched as far as they go, they would leave the floor with it.
+      during(lyingBreath(4.2), 0, 37.6, 1),
       ...[6.4, 17, 31].map((time) => flick('earL', 30, time)),
       ...[4.5, 11.5, 19, 27, 34].map(tailTip),
       // Dreaming of a run.
