@@ -83,7 +83,7 @@ describe('looks', () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
     // None of her sandals are red.
-    expect(await text('make the shoes red')).toMatch(/black v-neck dress/i)
+    expect(await text('make the shoes red')).toMatch(/^Here you go: Black v-neck dress & /)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
   })
 

@@ -78,10 +78,10 @@ function scoreOf(change: Change, candidate: Candidate): number {
   const { wish, wished } = change.request
   const families: ReadonlySet<string> = measured.families
   const some = wished.some((family) => families.has(family))
-  // Red shoes that she has to change for keep the rest on her all the same.
-  const ofPiece = change.direction === 'another_colour' && wish.wanted.length > 0
-  switch (ofPiece ? 'swap_piece' : change.direction) {
+  switch (change.direction) {
     case 'another_colour': {
+      // Where the shoes on her don't come in red she changes into others, and out of nothing else.
+      if (wish.wanted.length > 0) return closeness
       const fresh = [...families].filter((family) => !(change.base.families as typeof families).has(family))
       const every = wished.every((family) => families.has(family)) ? 0.8 : -0.4
       const colour = wished.length > 0 ? every + 0.8 * colourShare(change, measured) : 0
