@@ -528,7 +528,16 @@ const BODY: readonly Named[] = [
     'Kneeling, facing you',
     {
       root: [0, -0.467, 0],
-      turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...hangingArms('l') },
+      turns: {
+        pelvis: [[ACROSS, 2]],
+        spine3: [[ACROSS, 3]],
+        ...hangingArms('l'),
+        // Her hips are level: as near as on one leg, it lay in the bow at her side.
+        'upperArm.r': [
+          [AHEAD, 19],
+          [ACROSS, 2],
+        ],
+      },
       reach: {
         'foot.l': {
           at: [0.08, 0.047, -0.4],
