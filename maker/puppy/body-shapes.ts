@@ -1,5 +1,5 @@
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
-import { add, distance, dot, sub, type Vec3 } from '../forms/vec3'
+import { add, distance, dot, scale, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
 import { CHANNELS, ingredients } from './feelings'
@@ -57,7 +57,7 @@ const cocked =
   }
 
 /** How far her chin goes up in pride, and down in sorrow and in earnest, radians. */
-const CHIN = { up: 0.6, down: 0.35 } as const
+const CHIN = { up: 0.65, down: 0.35 } as const
 
 /** Her chin goes up by so many radians. */
 const nodding =
@@ -72,7 +72,7 @@ const raised = nodding(CHIN.up)
 const lowered = nodding(-CHIN.down)
 
 /** Chin up and chest out. */
-const high: BodyShape = (point) => add(raised(point), breath(point), 1.2)
+const high: BodyShape = (point) => add(raised(point), breath(point), 2.6)
 
 /** Where her tail leaves her rump, seen from behind, the way it points from there, and its length: metres. */
 const TAIL = { root: [0.012, 0.188], ahead: [0.52, 0.854], long: 0.125, behind: [-0.125, -0.15] } as const
@@ -95,16 +95,15 @@ const tailBent =
   }
 
 /**
- * How far her head and her tail hang in sorrow, radians, and how strongly that is played at most: a shape moves points
- * along straight lines, so past that strength her tail would swell.
+ * How far her tail hangs in sorrow, radians, and how strongly that is played at most: a shape moves points along straight
+ * lines, so past that strength her tail would swell.
  */
-const SORROW = { head: 0.15, tail: 1.6, played: 0.85 } as const
+const SORROW = { tail: 1.6, played: 0.85 } as const
 
-const hung = nodding(-SORROW.head)
-const drooping = tailBent(SORROW.tail)
+const hanging = tailBent(SORROW.tail)
 
-/** Her head hangs, and so does her tail: from afar they tell more than her mouth. */
-const dejected: BodyShape = (point) => add(hung(point), drooping(point), 1 / SORROW.played)
+/** From afar her tail tells more than her mouth. */
+const dejected: BodyShape = (point) => scale(hanging(point), 1 / SORROW.played)
 
 /**
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or

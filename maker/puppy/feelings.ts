@@ -32,7 +32,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   [
     'Brow.up',
     {
-      ...both('browOuterUp', 1.4),
+      ...both('browOuterUp', 1.9),
       ...both('earFlick', 1),
       ...both('eyeLookDown', 1.3),
     },
@@ -75,13 +75,15 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       mouthSmileLeft: -0.3,
       mouthSmileRight: -1.3,
       // No more than heavy: what the lid does here, a blink adds to, down her cheek.
-      eyeBlinkLeft: 0.39,
+      eyeBlinkLeft: 0.5,
+      eyeWideRight: 1.6,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
       // Over a lowered chin: raised, it would be pride; and under level brows, or it would be doubt.
       'Brow.low': 0.6,
       ...both('browDown', -0.84),
-      headTiltLeft: 1.5,
+      headTiltLeft: 2.4,
+      tailWag: 1.6,
     },
   ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],

@@ -41,7 +41,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.low.lid', { upper: -24, lower: -37, shut: 0.7 }],
   ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
-  ['Brow.up', { upper: 49, lower: -43 }],
+  ['Brow.up', { upper: 64, lower: -43 }],
   ['Brow.sad.up', { upper: 59, lower: -43, sad: 14 }],
   ['Brow.frown', { upper: 66, lower: -43 }],
 ])
