@@ -225,9 +225,9 @@ const hung = (chain: HairChain, y: number, share: number) =>
     return [joint, share * (turnsAt(chain, i, y) - below)] as const
   })
 
-/** Hair bends softly: so much of what lies at a height hangs from that joint or one below it. */
+/** Hair bends softly, over two pieces: so much of what lies at a height hangs from that joint or one below it. */
 function turnsAt({ points }: HairChain, i: number, y: number): number {
-  const reach = (points[0]![1] - points[1]![1]) / 2
+  const reach = points[0]![1] - points[1]![1]
   return smoothstep(points[i]![1] + reach, points[i]![1] - reach, y)
 }
 

@@ -37,7 +37,7 @@ export interface Cone {
  * Hair without stiffness folds where it comes down on her; and with less of it at the roots, there was a corner behind her
  * head as she bowed. Beside her face it is stiffer: it tore as she lay on her other side.
  */
-const HEAVY = { beside: [0.2, 0.5], behind: [0.35, 0.7] } as const
+const HEAVY = { beside: [0.3, 0.6], behind: [0.35, 0.7] } as const
 /** How far behind her head's joint hair is rooted that counts as behind, metres. */
 const BEHIND = 0.04
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
