@@ -53,7 +53,7 @@ export const IDLE_FACE = {
     },
     {
       id: 'grin',
-      weight: 3,
+      weight: 4,
       seconds: 10,
       channels: {
         ...both('mouthSmile', 0.8),
@@ -88,10 +88,12 @@ export const IDLE_FACE = {
     {
       // A sound, or a fly: short, or her ear would tremble instead of flicking.
       id: 'sniff',
-      weight: 3,
-      seconds: 1.3,
-      channels: { mouthPucker: 0.35, earFlickRight: 1, bodyBreath: 0.4, headTiltRight: 0.4 },
-      pulse: { hz: 3, depth: 1, channels: ['mouthPucker', 'earFlickRight', 'bodyBreath'] },
+      weight: 2,
+      seconds: 1.8,
+      channels: { mouthPucker: 0.35, earFlickRight: 1, bodyBreath: 0.9, headTiltRight: 0.4 },
+      attack: 0.6,
+      release: 0.8,
+      pulse: { hz: 2.2, depth: 1, channels: ['mouthPucker', 'earFlickRight'] },
     },
   ],
 }
