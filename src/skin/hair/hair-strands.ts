@@ -37,13 +37,13 @@ export interface Cone {
  * Hair without stiffness folds where it comes down on her; and with less of it at the roots, there was a corner behind her
  * head as she bowed. Beside her face it is stiffer: it tore as she lay on her other side.
  */
-const HEAVY = { beside: [0.3, 0.6], behind: [0.35, 0.7] } as const
+const HEAVY = { beside: [0.2, 0.5], behind: [0.35, 0.7] } as const
 /** How far behind her head's joint hair is rooted that counts as behind, metres. */
 const BEHIND = 0.04
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight, by the same: with its tips level they stood off her back. */
-const PRESSED = [0, 0.1, 0.35, 0.65, 1, 0] as const
+const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
 /** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
 const GOES_ALONG = 0.75
@@ -231,6 +231,7 @@ export class HairStrands {
    */
   private keepOff({ at, end, bone, room, level }: Piece): void {
     inside.copy(end)
+    const floor = THICK * (1 - PRESSED[level])
     for (let round = 0; round < ROUNDS; round++) {
       let sunk = false
       for (let i = 0; i < room.length; i++) {
@@ -239,8 +240,8 @@ export class HairStrands {
         end.addScaledVector(off.normalize(), missing)
         sunk = true
       }
-      if (end.y < THICK) {
-        end.y = THICK
+      if (end.y < floor) {
+        end.y = floor
         sunk = true
       }
       if (!sunk) break
