@@ -38,7 +38,7 @@ export interface Cone {
  * head as she bowed. Beside her face it is stiffer: it tore as she lay on her other side.
  */
 const HEAVY = { beside: [0.2, 0.5], behind: [0.35, 0.7] } as const
-/** How far behind her head's joint hair is rooted that counts as behind, metres. */
+/** Hair that is rooted farther behind her middle than this hangs as what is behind, metres. */
 const BEHIND = 0.04
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
@@ -51,7 +51,7 @@ const GOES_ALONG = 0.75
 const DAMPING = 0.75
 /** A lock that slides off her shoulder falls no faster, metres a second: it leapt to her other side within a frame. */
 const FASTEST = 1.2
-/** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
+/** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies at its roots. Metres. */
 const OFF = 0.007
 const THICK = 0.014
 /**
@@ -90,7 +90,7 @@ interface Piece {
   readonly above: Piece | null
   /** How it swings: its place in the table. */
   readonly level: number
-  /** Rooted behind her head's middle, and how heavily it hangs. */
+  /** On which of the two sides of her head it hangs, and how heavily. */
   readonly behind: boolean
   readonly heavy: number
   /** Where it begins at rest, and how it leads on from there. */
