@@ -175,4 +175,17 @@ describe('loading a character', () => {
       expect(asked.at(-1)).toBe(stage === 'talk' ? 'talk' : `${stage} disposed`)
     },
   )
+
+  it('ends quietly when a layer finds her disposed, and fails when it is at fault itself', async () => {
+    const load = (disposed: boolean) => {
+      const avatar = blank()
+      const appearance = async () => {
+        avatar.disposed = disposed
+        throw new TypeError('Cannot read her model')
+      }
+      return loadCharacter(avatar, address(LIBRARY), ALL, { ...recorded().make, appearance })
+    }
+    await expect(load(true)).resolves.toMatchObject({ disposed: true })
+    await expect(load(false)).rejects.toThrow('Cannot read her model')
+  })
 })

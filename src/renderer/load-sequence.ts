@@ -39,29 +39,44 @@ export async function loadCharacter(
   options: LoadOptions,
   make: LayerMakers,
 ): Promise<Avatar3D> {
+  try {
+    await build(avatar, address, options, make)
+  } catch (error) {
+    // A layer whose code came too late finds nothing left of her to build on.
+    if (!avatar.disposed) throw error
+  }
+  return avatar
+}
+
+async function build(
+  avatar: Avatar3D,
+  address: string,
+  options: LoadOptions,
+  make: LayerMakers,
+): Promise<void> {
   const mark = loadClock(avatar)
   const gltf = await loadModel(avatar, address, options, make)
-  if (!gltf) return avatar
+  if (!gltf) return
   mark('gltf')
 
   const library = adoptModel(avatar, gltf, options, make)
   avatar.garmentFit = await orWarn('3D garments:', async () => make.garmentFit?.(avatar.characterId) ?? null)
-  if (avatar.disposed) return avatar
+  if (avatar.disposed) return
   await buildSurfaces(avatar, library, make)
-  if (avatar.disposed) return avatar
+  if (avatar.disposed) return
   buildOptions(avatar, library, options, make)
   mark('rig')
 
   await firstResources(avatar, options, make, mark)
-  if (avatar.disposed) return avatar
+  if (avatar.disposed) return
 
   takeStance(avatar, options)
   await buildMotion(avatar, options, make)
-  if (avatar.disposed) return avatar
+  if (avatar.disposed) return
   mark('motions')
 
   await buildBodyLayers(avatar, make)
-  if (avatar.disposed) return avatar
+  if (avatar.disposed) return
   mark('layers')
 
   forEachMesh(avatar, sortByRest)
@@ -73,7 +88,6 @@ export async function loadCharacter(
   rememberFront(avatar)
   avatar.floorShade = FloorShade.of(avatar)
   avatar.captureCrown()
-  return avatar
 }
 
 function loadClock(avatar: Avatar3D): Mark {
@@ -230,11 +244,7 @@ async function firstResources(
   const packs = loadPacks(avatar, options.appearanceLibrary, mark).then(() => {
     if (!avatar.disposed) make.preparePrograms?.(avatar)
   })
-  try {
-    await avatar.resources?.update(...firstSize(options), true)
-  } catch (error) {
-    if (!avatar.disposed) throw error
-  }
+  await avatar.resources?.update(...firstSize(options), true)
   mark('textures')
   await packs
 }
