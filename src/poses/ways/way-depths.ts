@@ -80,106 +80,34 @@ function limbNamed(segment: string): number | null {
 
 /** Measures poses on a way. What lies in each other at either end may do so all along. */
 export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
+  const her = bodyOn(volumes, route)
+  const { pose, posed, limbOf, isFreeArmOnLeg } = her
   const { body, pairs, capsules } = volumes
-  const { stations } = route
-  const [outer, feet, thighs, legs, trunk] = [OUTER, FEET, THIGHS, LEGS, TRUNK].map((names) =>
-    capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
-  )
-  const poses = stations.map(({ angles }) => body.fk(angles))
-  const passed = poses.map((pose) => volumes.pose(pose))
-  const ends = [passed[0], passed[passed.length - 1]]
-  const highest = capsules.map(
-    (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
-  )
-  const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
-  // Between her knees and her seat she has a foot under her.
-  const lifting = stations.some(({ bears }) => bears === 'thighs') ? 0 : ROOM.lifting
+  const betweenAt = depthsBetween(her)
+  const floorAt = floorUnder(her)
   const all = pairs.map((_, k) => k)
-  const limbOf = capsules.map(({ seg }) => limbNamed(seg))
-  const isArm = (i: number) => limbOf[i] !== null && limbOf[i] % 2 === 0
-  // In a squat on her way she folds up too.
-  const usual = pairs.map((pair) =>
-    Math.max(
-      volumes.softness(pair) + (trunk.includes(pair.i) && thighs.includes(pair.j) ? ROOM.folded : 0),
-      ...(isArm(pair.i) || isArm(pair.j) ? ends : passed).map((posed) => volumes.overlap(posed, pair)),
-    ),
-  )
-  const betweenHands = sidewaysBetweenHands(capsules)
-  const handsApart = Math.min(ROOM.hands, ...ends.map(betweenHands))
-  const hands = pairs.findIndex(({ i, j }) => [i, j].every((k) => HANDS.test(capsules[k].seg)))
-  const beforeFace = handBeforeFace(volumes)
-  const covering = (since: number) => Math.max(0, 1 - since / UNCOVERING)
-  /** By pair, where it is her head and a hand: how far that may be before her face, place by place. */
-  const hides = pairs.map(({ i, j }) => {
-    if (capsules[i].seg !== 'head' || !HANDS.test(capsules[j].seg)) return null
-    const [from, to] = [0, poses.length - 1].map((end) => beforeFace(poses[end], passed[end][j]))
-    return Array.from({ length: PLACES + 1 }, (_, place) =>
-      Math.max(0, from * covering(place), to * covering(PLACES - place)),
-    )
-  })
-  const leans = (i: number, place: number) =>
-    isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2]) > 0
-  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
-  const aground = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
-  const isArmOnLeg = pairs.map(
-    ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
-  )
-  const isLegOnLeg = pairs.map(({ i, j }) => [i, j].every((k) => limbOf[k] !== null && !isArm(k)))
-  /** A hand on the floor has its place there. */
-  const isFreeArmOnLeg = (k: number, place: number) =>
-    isArmOnLeg[k] && !leans(isArm(pairs[k].i) ? pairs[k].i : pairs[k].j, place)
   const parts = LIMBS.map((limb) => ({
     segments: body.segments.filter(({ name }) => limbNamed(name) === limb),
     capsules: capsules.flatMap((_, i) => (limbOf[i] === limb ? i : [])),
   }))
-  const pose = blankKinematics(body.segments)
-  const posed = volumes.pose(pose)
-  const height = (i: number) => lowest(posed[i], body.U)
 
   return (angles, place) => {
-    const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
-    const room = ROOM.between * left
-    const steps = route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
-    const roomOnLegs = room + stepping * left * steps
-    const roomOfLegs = room + lifting * left * route.share(place / PLACES, 'seat')
-    const onSeat = route.share(place / PLACES, 'seat')
-    const onThighs = route.share(place / PLACES, 'thighs')
-    const onKnee = route.share(place / PLACES, 'knee')
-    const over = (k: number) => {
-      const deep =
-        volumes.overlap(posed, pairs[k]) -
-        usual[k] +
-        (isLegOnLeg[k] ? roomOfLegs : steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
-      const may = hides[k]
-      if (may) return Math.max(deep, beforeFace(pose, posed[pairs[k].j]) - may[place])
-      return k === hands && handsApart > 0 ? Math.max(deep, left * handsApart - betweenHands(posed)) : deep
-    }
-    /** Where the floor is under her, or null while her feet bear her. */
-    const floor = () => {
-      if (!onSeat && !onThighs) return null
-      const [seat, thigh, leg] = [trunk, thighs, legs].map((parts) => Math.min(...parts.map(height)))
-      const under = onSeat * seat + onThighs * Math.min(seat, thigh) + onKnee * leg
-      return under / (onSeat + onThighs + onKnee)
-    }
-    const off = (i: number, ground: number) => {
-      const over = height(i) - ground
-      const lifted = feet.includes(i) ? over - highest[i] : 0
-      return (onSeat + onThighs) * Math.max(0, -over - ROOM.sunk, lifted)
-    }
-    const depthAmong = (some: readonly number[], on: readonly number[]) => {
+    const over = betweenAt(place)
+    const { lying, height, off } = floorAt(place)
+    const depthAmong = (some: readonly number[]) => {
       let depth = 0
       for (const k of some) depth += Math.max(0, over(k))
-      const ground = floor()
-      if (ground !== null) for (const i of on) depth += off(i, ground)
+      const ground = height()
+      if (ground !== null) for (const i of lying) depth += off(i, ground)
       return depth
     }
     volumes.pose(body.fk(angles, pose), posed)
-    const whole = depthAmong(all, aground[place])
+    const whole = depthAmong(all)
     if (whole < SLIGHT) return { whole: 0, limbs: [], depthOf: () => 0 }
-    const ground = floor()
+    const ground = height()
     const near = all.filter((k) => over(k) > -ROOM.near)
     const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
-    const misplaced = ground === null ? [] : aground[place].filter((i) => off(i, ground) > 0)
+    const misplaced = ground === null ? [] : lying.filter((i) => off(i, ground) > 0)
     const taking = new Set([...touching, ...misplaced].map((i) => limbOf[i]))
     // Only to a hand on the floor does a leg give way: her knees would part for one that passes over them.
     const nearTo = LIMBS.map((limb) =>
@@ -193,7 +121,116 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
       limbs: LIMBS.filter((limb) => taking.has(limb)),
       depthOf(limb, next) {
         volumes.pose(fk(parts[limb].segments, next, pose), posed, parts[limb].capsules)
-        return depthAmong(nearTo[limb], aground[place])
+        return depthAmong(nearTo[limb])
+      },
+    }
+  }
+}
+
+type BodyOnWay = ReturnType<typeof bodyOn>
+
+/** Her body on a way, with what tells its limbs apart. Its capsules and their pairs go by their places in `volumes`. */
+function bodyOn(volumes: BodyVolumes, route: Route) {
+  const { body, pairs, capsules } = volumes
+  const poses = route.stations.map(({ angles }) => body.fk(angles))
+  const limbOf = capsules.map(({ seg }) => limbNamed(seg))
+  const isArm = (i: number) => limbOf[i] !== null && limbOf[i] % 2 === 0
+  const leans = (i: number, place: number) =>
+    isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2]) > 0
+  const isArmOnLeg = pairs.map(
+    ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
+  )
+  /** A hand on the floor has its place there. */
+  const isFreeArmOnLeg = (k: number, place: number) =>
+    isArmOnLeg[k] && !leans(isArm(pairs[k].i) ? pairs[k].i : pairs[k].j, place)
+  const passed = poses.map((pose) => volumes.pose(pose))
+  /** The pose that is measured, renewed in place. */
+  const pose = blankKinematics(body.segments)
+  const posed = volumes.pose(pose)
+  return { volumes, route, poses, passed, pose, posed, limbOf, isArm, leans, isFreeArmOnLeg }
+}
+
+/** For a place, how much nearer the two of a pair are than they may be there (metres); less than 0 with room to spare. */
+function depthsBetween(her: BodyOnWay): (place: number) => (pair: number) => number {
+  const { volumes, route, poses, passed, pose, posed, limbOf, isArm, isFreeArmOnLeg } = her
+  const { pairs, capsules } = volumes
+  const ends = [passed[0], passed[passed.length - 1]]
+  const stepping = route.stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
+  // Between her knees and her seat she has a foot under her.
+  const lifting = route.stations.some(({ bears }) => bears === 'thighs') ? 0 : ROOM.lifting
+  // In a squat on her way she folds up too.
+  const usual = pairs.map((pair) => {
+    const folds = TRUNK.test(capsules[pair.i].seg) && THIGHS.test(capsules[pair.j].seg)
+    return Math.max(
+      volumes.softness(pair) + (folds ? ROOM.folded : 0),
+      ...(isArm(pair.i) || isArm(pair.j) ? ends : passed).map((one) => volumes.overlap(one, pair)),
+    )
+  })
+  const betweenHands = sidewaysBetweenHands(capsules)
+  const handsApart = Math.min(ROOM.hands, ...ends.map(betweenHands))
+  const hands = pairs.findIndex(({ i, j }) => [i, j].every((k) => HANDS.test(capsules[k].seg)))
+  const beforeFace = handBeforeFace(volumes)
+  const covering = (since: number) => Math.max(0, 1 - since / UNCOVERING)
+  /** By pair, where it is her head and a hand: how far that may be before her face, place by place. */
+  const hides = pairs.map(({ i, j }) => {
+    if (capsules[i].seg !== 'head' || !HANDS.test(capsules[j].seg)) return null
+    const [from, to] = [0, poses.length - 1].map((end) => beforeFace(poses[end], passed[end][j]))
+    return Array.from({ length: PLACES + 1 }, (_, place) =>
+      Math.max(0, from * covering(place), to * covering(PLACES - place)),
+    )
+  })
+  const isLegOnLeg = pairs.map(({ i, j }) => [i, j].every((k) => limbOf[k] !== null && !isArm(k)))
+
+  return (place) => {
+    const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
+    const room = ROOM.between * left
+    const steps = route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
+    const roomOnLegs = room + stepping * left * steps
+    const roomOfLegs = room + lifting * left * route.share(place / PLACES, 'seat')
+    return (k) => {
+      const deep =
+        volumes.overlap(posed, pairs[k]) -
+        usual[k] +
+        (isLegOnLeg[k] ? roomOfLegs : steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
+      const may = hides[k]
+      if (may) return Math.max(deep, beforeFace(pose, posed[pairs[k].j]) - may[place])
+      return k === hands && handsApart > 0 ? Math.max(deep, left * handsApart - betweenHands(posed)) : deep
+    }
+  }
+}
+
+/** The floor at a place of a way while she isn't on her feet, and what lies on it. */
+function floorUnder({ volumes, route, passed, posed, leans }: BodyOnWay) {
+  const { body, capsules } = volumes
+  const [outer, feet, thighs, legs, trunk] = [OUTER, FEET, THIGHS, LEGS, TRUNK].map((names) =>
+    capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
+  )
+  const ends = [passed[0], passed[passed.length - 1]]
+  const highest = capsules.map(
+    (_, i) => ROOM.lifted + Math.max(...ends.map((one) => lowest(one[i], body.U) - body.floor)),
+  )
+  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
+  const lying = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
+  const heightOf = (i: number) => lowest(posed[i], body.U)
+
+  return (place: number) => {
+    const onSeat = route.share(place / PLACES, 'seat')
+    const onThighs = route.share(place / PLACES, 'thighs')
+    const onKnee = route.share(place / PLACES, 'knee')
+    return {
+      lying: lying[place],
+      /** Where it is under her in the pose that is measured, or null while her feet bear her. */
+      height() {
+        if (!onSeat && !onThighs) return null
+        const [seat, thigh, leg] = [trunk, thighs, legs].map((parts) => Math.min(...parts.map(heightOf)))
+        const under = onSeat * seat + onThighs * Math.min(seat, thigh) + onKnee * leg
+        return under / (onSeat + onThighs + onKnee)
+      },
+      /** How far a capsule is off its place on it (metres). */
+      off(i: number, ground: number) {
+        const over = heightOf(i) - ground
+        const lifted = feet.includes(i) ? over - highest[i] : 0
+        return (onSeat + onThighs) * Math.max(0, -over - ROOM.sunk, lifted)
       },
     }
   }
