@@ -71,6 +71,9 @@ export function paintCoat(sheets: readonly FurSheet[]): { furry: Furry[]; pictur
   const furry = flats.map((flat, i) => ({ flat, sheet: sheets[i] }))
   for (const { flat, sheet } of furry) paintSheet(flat, sheet, size, pixels, painted)
   spreadPaint(size, pixels, painted, gutter)
+  // What stays free is her coat's colour: its smaller versions mix it in, and left black it was specks round her shut eyes.
+  const free = PALETTE.coat.map(toSrgb)
+  for (let at = 0; at < painted.length; at++) if (!painted[at]) pixels.set(free, at * 4)
   return { furry, picture: { width: size, height: size, pixels } }
 }
 
