@@ -7,7 +7,7 @@ const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${n
  * head goes over to one side in every other, and to the other side in the rest.
  */
 export const IDLE_FACE = {
-  every: [1, 1.3],
+  every: [1, 1],
   gestures: [
     {
       id: 'pant',
@@ -30,11 +30,11 @@ export const IDLE_FACE = {
       id: 'lick',
       weight: 2,
       seconds: 3.2,
-      // Twice round her lips.
+      // Twice round her lips, a breath with each.
       channels: { tongueOut: 1, jawOpen: 0.16, bodyBreath: 0.9, bodyWeight: 0.9, headTiltRight: 0.8 },
       attack: 0.9,
       release: 1,
-      pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen'] },
+      pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen', 'bodyBreath'] },
     },
     {
       id: 'yawn',
