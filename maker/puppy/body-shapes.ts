@@ -102,8 +102,14 @@ const SORROW = { tail: 1.6, played: 0.85 } as const
 
 const hanging = tailBent(SORROW.tail)
 
+/** How much of its way aside a hanging tail goes: all the way, its tip would leave the picture. */
+const ASIDE = 0.5
+
 /** From afar her tail tells more than her mouth. */
-const dejected: BodyShape = (point) => scale(hanging(point), 1 / SORROW.played)
+const dejected: BodyShape = (point) => {
+  const [aside, up] = hanging(point)
+  return scale([ASIDE * aside, up, 0], 1 / SORROW.played)
+}
 
 /**
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or

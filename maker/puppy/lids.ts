@@ -41,13 +41,15 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.low.lid', { upper: -24, lower: -37, shut: 0.7 }],
   ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
-  ['Brow.up', { upper: 64, lower: -43 }],
+  ['Brow.up', { upper: 86, lower: -43 }],
   ['Brow.sad.up', { upper: 59, lower: -43, sad: 14 }],
   ['Brow.frown', { upper: 66, lower: -43 }],
 ])
 
 /** How far lids go, however many shapes a feeling is mixed from. */
 const WIDEST_OPEN = { upper: 74, lower: -50 } as const
+/** How far an upper lid may go in one shape at full weight: feelings are played softly, and pride beside heavy lids. */
+const HIGHEST = 84
 
 /**
  * Where the lids of one eye stand in each face shape that moves them. In a feeling the lids' angles are mixed, never
@@ -71,7 +73,7 @@ function posesOf(side: 1 | -1): ReadonlyMap<string, LidPose> {
         mixed((pose) => pose.lower, OPEN.lower),
       ]
       const pose: LidPose = {
-        upper: clamp(upper, CLOSED.upper, WIDEST_OPEN.upper),
+        upper: clamp(upper, CLOSED.upper, HIGHEST),
         lower: clamp(lower, WIDEST_OPEN.lower, CLOSED.lower),
         shut: clamp(mixed(({ shut }) => shut)),
         sad: mixed(({ sad }) => sad),
