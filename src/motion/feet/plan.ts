@@ -81,19 +81,8 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
-  // Into a lunge and out of it she steps as she goes down or up: her hips are so high that her feet get there.
-  const [wasLow, getsLow] = [first, last].map(
-    (pose) => pose !== null && isLow(footing.natural, pose.pelvis, FOOTING.CROUCH),
-  )
-  const rises = goal.passing && wasLow
-  const sinks = !wasLow && getsLow
-  const onKnee = rises || sinks
-  const wait = onKnee ? HIPS_FIRST : first ? kneesFirst(first, last, unit) : 0
+  const { wait, least, mostOf } = allowance(footing, goal, first, last)
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
-  // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
-  const shuffle = dur < BRIEF ? Number.POSITIVE_INFINITY : SHUFFLE
-  const least = (goal.passing && (goal.lifts || onKnee) ? shuffle : FOOTING.SETTLE) * unit
-  const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first, last))
   const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
     const move = moves[side]
@@ -138,6 +127,26 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     own: goal.ground === true,
     landed: null,
     over: false,
+  }
+}
+
+/**
+ * What steps a change has room for: from which share of its time on, from which length on (metres), and how many of
+ * them for a foot.
+ */
+function allowance(footing: Footing, goal: FootingGoal, first: PoseReading | null, last: PoseReading) {
+  const { natural, unit } = footing
+  // Into a lunge and out of it she steps as she goes down or up: her hips are so high that her feet get there.
+  const [wasLow, getsLow] = [first, last].map(
+    (pose) => pose !== null && isLow(natural, pose.pelvis, FOOTING.CROUCH),
+  )
+  const onKnee = wasLow ? goal.passing : getsLow
+  const shuffle = goal.duration / 1000 < BRIEF ? Number.POSITIVE_INFINITY : SHUFFLE
+  return {
+    wait: onKnee ? HIPS_FIRST : first ? kneesFirst(first, last, unit) : 0,
+    least: (goal.passing && (goal.lifts || onKnee) ? shuffle : FOOTING.SETTLE) * unit,
+    // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
+    mostOf: (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first, last)),
   }
 }
 
