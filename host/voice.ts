@@ -1,4 +1,5 @@
 import createSynthesiser from 'espeak-ng'
+import { isChinese } from '../src/companion/normalize-request'
 
 export const VOICE_RATE = 24_000 // samples a second, what the app's voice service sends
 
@@ -8,7 +9,7 @@ const TEXT_LIMIT = 600
 /** Speaks a line: 16-bit little-endian mono samples at `VOICE_RATE`. A plain synthesiser, good enough to move a mouth. */
 export async function speak(text: string): Promise<Buffer> {
   const line = text.replace(/\s+/g, ' ').trim().slice(0, TEXT_LIMIT)
-  const voice = /[\u3400-\u9fff]/.test(line) ? 'cmn+f4' : 'en+f4'
+  const voice = isChinese(line) ? 'cmn+f4' : 'en+f4'
   // A leading blank keeps a line that begins with a dash from being read as an option.
   const engine = await createSynthesiser({
     arguments: ['-w', 'line.wav', '-v', voice, '-s', '155', '-p', '62', ` ${line}`],

@@ -1,3 +1,4 @@
+import { isChinese } from '../companion/normalize-request'
 import { oneOf, phrases } from '../companion/phrases'
 
 /** How a sentence speaks of a pose, besides what the pose is. */
@@ -126,6 +127,6 @@ const ZH_SMALL = /[摆做来个一的请你给我再换跳下吧呢啊好看酷�
 export const isAnyPose = (rest: string, words: readonly string[]): boolean =>
   /\bpos(?:e|ing)\b|姿势|姿态/i.test(rest) &&
   words.every((word) => PRAISE.has(word)) &&
-  !/[\u3400-\u9fff]/.test(rest.replace(ZH_SMALL, ''))
+  !isChinese(rest.replace(ZH_SMALL, ''))
 
 const stem = (word: string) => word.replace(/(?<=.)(?:ing|ed|es|s)$/, '')

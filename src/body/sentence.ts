@@ -1,3 +1,5 @@
+import { isChinese } from '../companion/normalize-request'
+
 export type Language = 'en' | 'zh'
 
 const LONGEST = 400 // characters of a sentence that is read at all
@@ -15,8 +17,7 @@ export function sentenceOf(text: string | null | undefined): string {
 /** The part of a sentence that is kept with what it asks for. */
 export const promptOf = (sentence: string): string => sentence.slice(0, KEPT)
 
-/** A single Chinese character makes a text Chinese. */
-export const langOf = (text: string): Language => (/[\u3400-\u9fff]/.test(text) ? 'zh' : 'en')
+export const langOf = (text: string): Language => (isChinese(text) ? 'zh' : 'en')
 
 /** A line of hers in the language that she was asked in. */
 export const worded = (lang: Language | undefined, english: string, chinese: string): string =>

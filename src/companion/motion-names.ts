@@ -1,4 +1,4 @@
-import { normalizeRequest } from './normalize-request'
+import { isChinese, normalizeRequest } from './normalize-request'
 
 /** An installed clip, as far as words can name it. */
 export interface NamedClip {
@@ -44,7 +44,6 @@ const motionVocabulary: ReadonlyMap<string, readonly string[]> = new Map([
   ['backflip', ['back flip', '后空翻', '空翻', '翻跟头', '翻个跟头', '翻跟斗', '翻个跟斗']],
 ])
 
-const CHINESE = /[\u3400-\u9fff]/
 const NOT_WORDS = /[^\p{L}\d' ]/gu
 
 /** A text as the bare words that clips are matched by. */
@@ -72,11 +71,11 @@ export function motionNames(clip: NamedClip): readonly string[] {
 
 /** Whether motion words hold a name: as whole words, or anywhere for a Chinese one. */
 export const hasMotionWords = (words: string, name: string): boolean =>
-  name !== '' && (CHINESE.test(name) ? words.includes(name) : ` ${words} `.includes(` ${name} `))
+  name !== '' && (isChinese(name) ? words.includes(name) : ` ${words} `.includes(` ${name} `))
 
 /** The words beside a name, which is taken out once. */
 export const wordsBeside = (words: string, name: string): string =>
-  CHINESE.test(name) ? words.replace(name, ' ') : ` ${words} `.replace(` ${name} `, ' ').trim()
+  isChinese(name) ? words.replace(name, ' ') : ` ${words} `.replace(` ${name} `, ' ').trim()
 
 /** The longest of a clip's names that the words hold, or the empty text. */
 export const longestName = (words: string, clip: NamedClip): string =>

@@ -28,6 +28,9 @@ const DOUBLED = /([挥跳比打摆])\1(?=手|舞|心|招呼)/g
 
 const HESITATION = /\b(?:uh+|um+|er|erm|hmm+)\b[.,…]*|…|\.{2,}/gi
 
+/** A single Chinese character makes a text Chinese. */
+export const isChinese = (text: string): boolean => /[\u3400-\u9fff]/.test(text)
+
 /** A text with one kind of apostrophe and single blanks. */
 export const plain = (text: string): string =>
   text.normalize('NFKC').replace(/[‘’]/g, "'").replace(/\s+/g, ' ').trim()

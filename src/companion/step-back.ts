@@ -1,5 +1,5 @@
 import { avatarIntent, isSpatialAction } from './avatar-intent'
-import { normalizeRequest, withoutHesitation } from './normalize-request'
+import { isChinese, normalizeRequest, withoutHesitation } from './normalize-request'
 
 /** What happened to her last. It decides what a bare "go back" means. */
 export type LastChange = 'move' | 'look'
@@ -86,4 +86,4 @@ const LINES = Object.freeze({
 
 /** What she says about a step back that was typed, in the language of the line that asked. */
 export const stepLine = (done: boolean, asked: string): string =>
-  LINES[/[\u3400-\u9fff]/.test(asked) ? 'zh' : 'en'][done ? 'done' : 'refused']
+  LINES[isChinese(asked) ? 'zh' : 'en'][done ? 'done' : 'refused']

@@ -1,4 +1,4 @@
-import { clamp, smoothstep, unit } from '../options/easing'
+import { clamp, lerp, smoothstep, unit } from '../options/easing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint } from '../renderer/view/camera'
 import type { LayoutBoxes, PixelBox } from '../renderer/view/framing'
@@ -21,8 +21,6 @@ const MARGIN = 12 // pixels beside her
 const HEADROOM = Object.freeze({ most: 24, share: 0.025 }) // pixels, and of the surface's height
 /** Drawn taller than this share of the surface, she is framed towards her face; wholly so at `face`. */
 const WHOLE = Object.freeze({ from: 0.9, face: 2 })
-
-const mix = (a: number, b: number, t: number): number => a + (b - a) * t
 
 /** A place as a share of what is left between two margins. */
 const fraction = (value: number, start: number, length: number, margin: number): number =>
@@ -120,7 +118,7 @@ export class AvatarStudioStage {
   framing(scale: number, { width, height }: SurfaceRect): { point: ImagePoint; mx: number; my: number } {
     const tall = (this.bounds[3] * scale) / height
     const u = smoothstep((tall - WHOLE.from) / (WHOLE.face - WHOLE.from))
-    const [x, y, w, h] = this.bounds.map((side, index) => mix(side, this.face[index], u))
+    const [x, y, w, h] = this.bounds.map((side, index) => lerp(side, this.face[index], u))
     return {
       point: { x: x + w / 2, y: y + h / 2 },
       mx: Math.min(0.49 * width, (w * scale) / 2 + MARGIN),

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { namespaceOf } from '../options/bone-names'
-import type { Side, Sides } from '../renderer/rig/sides'
+import { outwards, type Side, type Sides } from '../renderer/rig/sides'
 import type { PosedBones } from './posed-bones'
 
 /** An arm as indices into the bone list. */
@@ -55,6 +55,3 @@ export function openingOf(arm: ArmBones, matrices: readonly Matrix4[]): number {
   elbow.setFromMatrixPosition(matrices[arm.elbow])
   return opening(shoulder, elbow, arm.side)
 }
-
-/** The sign of x on a side of her. */
-export const outwards = (side: Side): 1 | -1 => (side === 'l' ? 1 : -1)

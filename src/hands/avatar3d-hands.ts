@@ -17,6 +17,7 @@ import {
 import { type HandModel, handsOf } from './fingers/hand-anatomy'
 import type { HandRequest } from './fingers/hand-shapes'
 import { choosesHand } from './fingers/hand-source'
+import { STEP, stepSince } from './frame-step'
 import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './guards/arm-guards'
 import { newMemory } from './guards/arm-memory'
 import { paceGuards } from './guards/guard-pace'
@@ -39,8 +40,6 @@ import { spreadTwist } from './wrists/spread-twist'
 
 /** How fast the wrists' ranges ease from one to another, radians a second. */
 const EASE = Object.freeze({ talk: 5, idle: 4 })
-/** The first step of a clock, and the shortest and longest that count, seconds. */
-const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
 
 const pose = newPose()
 const before = new Vector3()
@@ -308,10 +307,6 @@ export class AvatarHands {
 
 /** She counts as talking from here on. */
 const SILENT = 0.01
-
-function stepSince(at: number, now: number): number {
-  return at ? Math.min(STEP.most, Math.max(STEP.least, (now - at) / 1000)) : STEP.first
-}
 
 /** Her trunk as it is drawn now, or null when it can't be measured: her hands then go without that guard. */
 function measureTorso(avatar: Avatar3D): TorsoShape | null {

@@ -1,6 +1,7 @@
 import { MathUtils, Matrix4, Vector3 } from 'three'
 import type { Frame } from '../options/frames'
-import { type ArmBones, outwards } from './arm-bones'
+import { outwards } from '../renderer/rig/sides'
+import type { ArmBones } from './arm-bones'
 import type { PosedBones } from './posed-bones'
 
 const swing = new Matrix4()

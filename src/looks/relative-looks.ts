@@ -7,7 +7,7 @@ import { describeSelection, measure } from './look-measure'
 import type { LookRecord } from './look-record'
 import { rulesFor } from './look-rules'
 import { changeNotes, dropped, outcomeNote } from './relative-notes'
-import { nearestAnswers, type ScoredLook, scoreAnswers } from './score-change'
+import { nearestAnswers, rounded, type ScoredLook, scoreAnswers } from './score-change'
 
 export interface RelativeOptions {
   /** What the change starts from. */
@@ -84,5 +84,3 @@ function recordOf(direction: DirectionId, scored: ScoredLook, place: number): Lo
   // Where nobody ranks them, looks are tried by their score: it has to be that of the change.
   return { ...look, id: `look-${place}`, tier, score, relative }
 }
-
-const rounded = (value: number) => Math.round(value * 1000) / 1000

@@ -116,4 +116,5 @@ function isAshore({ rules, base, request }: Change, { measured }: Candidate): bo
   return !names(request, 'beach') && isBeachwear(worn(measured)) && !isBeachwear(worn(base))
 }
 
-const rounded = (value: number) => Math.round(value * 1000) / 1000
+/** Scores are compared and kept to a thousandth. */
+export const rounded = (value: number) => Math.round(value * 1000) / 1000

@@ -1,10 +1,9 @@
 import { Box3, type Object3D, Vector3 } from 'three'
 import { isChosen } from '../options/artist-gate'
 import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
-import type { PoseGroup } from '../options/character-library'
 import { clamp } from '../options/easing'
 import { type Frame, type Frames, kept } from '../options/frames'
-import type { LookSelection } from '../options/look-selection'
+import { HAND_KEYS, type LookSelection } from '../options/look-selection'
 import { footingFor } from '../options/stance'
 import { wayBetween } from '../options/way'
 import { type ArmGesture, armSpec } from './arm-gesture'
@@ -22,7 +21,6 @@ const ONE_STEP = 250
 /** No clip begins later than this share of it. */
 const LATEST_START = 0.9
 
-const HAND_GROUPS = ['hands', 'leftHand', 'rightHand'] as const satisfies readonly PoseGroup[]
 /** The relaxed hands that a clip without fingers plays with. */
 const RELAXED = Object.freeze({ leftHand: 'Hnd.l.pose1', rightHand: 'Hnd.r.pose1' })
 
@@ -159,7 +157,7 @@ function heldFingers({ options }: Avatar3DMotion): (Frame | null)[] {
 function authoredHands({ options }: Avatar3DMotion, entry: ClipEntry): (Frame | null)[] {
   const fingers: (Frame | null)[] = options.bones.map(() => null)
   const both = options.poses.has(entry.hands ?? '')
-  for (const group of HAND_GROUPS) {
+  for (const group of HAND_KEYS) {
     const relaxed = both || group === 'hands' ? undefined : RELAXED[group]
     const pose = options.poses.get(entry[group] ?? '') ?? options.poses.get(relaxed ?? '')
     if (pose?.group !== group) continue

@@ -10,6 +10,9 @@ export function approach(value: number, target: number, elapsed: number, tau: nu
 export const clamp = (value: number, least: number, most: number): number =>
   Math.min(most, Math.max(least, value))
 
+/** So much of the way from one value to another. */
+export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share
+
 /** Clamps to 0..1; anything that is no number counts as 0. */
 export const unit = (value = 0): number => Math.min(1, Math.max(0, value || 0))
 

@@ -64,7 +64,9 @@ export interface OptionsCatalogue {
   readonly assets: readonly AssetChoice[]
 }
 
-export const POSE_KEYS: readonly PoseKey[] = Object.freeze(['body', 'hands', 'leftHand', 'rightHand'])
+/** Both hands alike, and each by itself. */
+export const HAND_KEYS = Object.freeze(['hands', 'leftHand', 'rightHand'] as const)
+export const POSE_KEYS: readonly PoseKey[] = Object.freeze(['body', ...HAND_KEYS])
 
 /** The keys that change how she stands, or when her idle cycle goes on. All others change only her look. */
 const STANCE_KEYS: readonly (keyof LookSelection)[] = Object.freeze([

@@ -1,5 +1,5 @@
 import type { Avatar3DOptions, LookSwitch } from './avatar3d-options'
-import { type Choice, isHeld, type OptionsCatalogue } from './look-selection'
+import { type Choice, HAND_KEYS, isHeld, type OptionsCatalogue } from './look-selection'
 import { PackPanel } from './pack-panel'
 import { button, checkBox, element, fold, REFRESH, selector } from './panel-elements'
 
@@ -10,7 +10,6 @@ const APPEARANCE_SERVICE = '/api/avatar/appearance'
 const CHANGED = 'pelliton-appearance-changed'
 
 const USUAL_STRENGTH = '.7'
-const GRIPS = ['hands', 'leftHand', 'rightHand'] as const
 const SWITCHES = [
   ['playTransitions', 'Play transitions'],
   ['followCursor', 'Follow cursor'],
@@ -248,8 +247,8 @@ export function chosen(
     for (const dropped of keys) delete next[dropped]
   }
   if (key === 'outfit') drop('clothes', 'garments')
-  if (['body', ...GRIPS].includes(key)) next.playTransitions = 'false'
-  if (key === 'body') drop(...GRIPS)
+  if (['body', ...HAND_KEYS].includes(key)) next.playTransitions = 'false'
+  if (key === 'body') drop(...HAND_KEYS)
   if (key === 'prop') {
     const heldIn = (wanted: string | undefined) => {
       const prop = props.find((entry) => entry.id === wanted)
@@ -257,7 +256,7 @@ export function chosen(
     }
     // Hands that let go of a prop don't stay closed about nothing.
     if (id || (look.body && look.body === heldIn(look.prop))) {
-      drop(...GRIPS)
+      drop(...HAND_KEYS)
       next.body = heldIn(id)
     }
   }

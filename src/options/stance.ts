@@ -8,7 +8,7 @@ import { smoothstep } from './easing'
 import { copy, type Frames, sameFrames } from './frames'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
-import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
+import { HAND_KEYS, type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 import { applyVisibility } from './visibility'
 import { wayBetween } from './way'
 
@@ -166,7 +166,7 @@ export function stanceFrames(options: Avatar3DOptions, look: LookSelection): Fra
   const { poses } = options
   const body = poses.get(look.body ?? '')
   const target = (body ? options.targetFor(body) : options.natural()).map(copy)
-  for (const key of ['hands', 'leftHand', 'rightHand'] as const) {
+  for (const key of HAND_KEYS) {
     const hand = isChosen(look[key]) && poses.get(look[key])
     if (hand) applyHandLayer(options, target, hand)
   }

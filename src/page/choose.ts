@@ -1,4 +1,4 @@
-import { isHeld } from '../options/look-selection'
+import { HAND_KEYS, isHeld } from '../options/look-selection'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
@@ -14,7 +14,7 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   const next: Record<string, unknown> = { ...options.selection, [kind]: value }
   if (kind === 'body') {
     page.moods.stopClip()
-    for (const hands of ['hands', 'leftHand', 'rightHand']) delete next[hands]
+    for (const hands of HAND_KEYS) delete next[hands]
     if (next.prop === page.stanceProp) delete next.prop
   }
   if (kind === 'body' || kind === 'prop') page.stanceProp = null

@@ -1,5 +1,6 @@
 import type { IUniform, Texture, Vector3 } from 'three'
 import type { MaterialHook, ShaderEdit } from '../skin/material-hooks'
+import { DIRECT_ARGUMENTS } from '../skin/skin-wrap'
 import type { Channels } from './portrait-settings'
 
 /** A text of the library's shader with more after it. */
@@ -49,14 +50,14 @@ export function wrappedSkin(scatter: IUniform<Texture | null>, authored: boolean
     key: `avatar-portrait-skin-v1:${mapped}:${authored}`,
     uniforms: { avatarSkinScatter: scatter },
     needs: [
-      `void RE_Direct_Physical( ${ARGUMENTS} )`,
+      `void RE_Direct_Physical( ${DIRECT_ARGUMENTS} )`,
       'reflectedLight.directDiffuse += irradiance * diffuseBRDF * ( 1.0 - F );',
     ],
     fragment: [
       after(
         LIGHTS,
         `${mapped ? 'uniform sampler2D avatarSkinScatter;' : ''}
-void RE_Direct_PortraitSkin( ${ARGUMENTS} ) {
+void RE_Direct_PortraitSkin( ${DIRECT_ARGUMENTS} ) {
   vec3 diffuseBefore = reflectedLight.directDiffuse;
   RE_Direct_Physical( directLight, geometryPosition, geometryNormal, geometryViewDir, geometryClearcoatNormal, material, reflectedLight );
   float facing = dot( geometryNormal, directLight.direction );
@@ -163,8 +164,3 @@ export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): Mat
     ),
   ],
 })
-
-const ARGUMENTS =
-  'const in IncidentLight directLight, const in vec3 geometryPosition, const in vec3 geometryNormal, ' +
-  'const in vec3 geometryViewDir, const in vec3 geometryClearcoatNormal, const in PhysicalMaterial material, ' +
-  'inout ReflectedLight reflectedLight'

@@ -1,7 +1,8 @@
 import type { MaterialHook } from './material-hooks'
 
 const LIGHTS = '#include <lights_physical_pars_fragment>'
-const ARGUMENTS =
+/** What the library hands to a function that lights a surface by one lamp. */
+export const DIRECT_ARGUMENTS =
   'const in IncidentLight directLight, const in vec3 geometryPosition, const in vec3 geometryNormal, ' +
   'const in vec3 geometryViewDir, const in vec3 geometryClearcoatNormal, const in PhysicalMaterial material, ' +
   'inout ReflectedLight reflectedLight'
@@ -14,12 +15,16 @@ const ARGUMENTS =
 export const SKIN_WRAP: MaterialHook = Object.freeze({
   name: 'Skin',
   key: 'pelliton-skin-wrap-v1',
-  needs: [`void RE_Direct_Physical( ${ARGUMENTS} )`, 'vec3 diffuseContribution;', 'varying vec3 vNormal;'],
+  needs: [
+    `void RE_Direct_Physical( ${DIRECT_ARGUMENTS} )`,
+    'vec3 diffuseContribution;',
+    'varying vec3 vNormal;',
+  ],
   fragment: [
     [
       LIGHTS,
       `${LIGHTS}
-void RE_Direct_Skin( ${ARGUMENTS} ) {
+void RE_Direct_Skin( ${DIRECT_ARGUMENTS} ) {
   RE_Direct_Physical( directLight, geometryPosition, geometryNormal, geometryViewDir, geometryClearcoatNormal, material, reflectedLight );
   #ifdef FLAT_SHADED
     vec3 skinNormal = geometryNormal;

@@ -11,6 +11,7 @@ import { enterNatural, isBusy, leaveNatural } from './body-owner'
 import { dropClip, keepBaseClip, natural, TALK_CLIPS, weighBaseClip } from './clips/base-clip'
 import type { ClipSegment } from './clips/clip-phrases'
 import { TalkClips, type TalkClock } from './clips/talk-clips'
+import { hasTail } from './clips/talk-posture'
 import { WarpPlayer } from './clips/time-warp'
 import { applyClips, ClauseMarks, isUntouched, motionChoices } from './clips/whole-clips'
 import type { BeatStroke } from './gestures/beat-strokes'
@@ -61,8 +62,6 @@ const LIKELY = 0.6
 const STRESSES = 200
 /** Syllables a second at which clips play as they are, and how much they follow. */
 const RATE = Object.freeze({ usual: 4, least: 0.85, most: 1.15 })
-
-const TAIL = /(^|:)c?_?tail/i
 
 /**
  * Her body while she speaks: a talking clip under everything, strokes on her stressed syllables and a
@@ -140,7 +139,7 @@ export class AvatarTalk {
     this.now = now
     this.random = random
     this.restHook = resting
-    this.cat = avatar.characterId === 'cute-cat' || this.options.bones.some(({ name }) => TAIL.test(name))
+    this.cat = avatar.characterId === 'cute-cat' || hasTail(this.options.bones)
     this.shapes = new ShapeScheduler({ random })
     this.planner = new BeatPlanner({
       random,

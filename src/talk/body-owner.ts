@@ -1,8 +1,6 @@
 import { inMadePose, isChosen, talkingStance } from '../options/artist-gate'
-import { POSE_KEYS } from '../options/look-selection'
+import { HAND_KEYS, POSE_KEYS } from '../options/look-selection'
 import type { AvatarTalk } from './avatar-talk'
-
-const HAND_KEYS = ['hands', 'leftHand', 'rightHand'] as const
 
 /** Whether she keeps a pose, a prop or a hand as it is, so that talking only moves her head. */
 export function nodOnly({ avatar, options }: AvatarTalk): boolean {

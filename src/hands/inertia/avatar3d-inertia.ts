@@ -4,6 +4,7 @@ import type { Side } from '../../renderer/rig/sides'
 import type { Arm } from '../arm'
 import type { AvatarHands } from '../avatar3d-hands'
 import type { HandModel } from '../fingers/hand-anatomy'
+import { STEP, stepSince } from '../frame-step'
 import { leaning } from '../leaning'
 import { turnGroup } from '../turn-group'
 import { setLocal, worldPlace, worldTurn } from '../turns'
@@ -31,8 +32,6 @@ const TUNING: Readonly<Record<Kind, Tuning>> = Object.freeze({
 const GAP = 300
 /** So high is a finger joint of a hand that lies on the floor, metres. */
 const ON_FLOOR = 0.005
-/** Seconds. */
-const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
 
 /** One joint of an arm; its rotation counts against the segment above. */
 interface ArmJoint {
@@ -103,9 +102,7 @@ export class AvatarInertia {
   /** Takes the layers' frame and leaves what she shows on the bones. */
   apply(now: number): void {
     if (this.lastAt && now - this.lastAt > GAP) this.forget()
-    const dt = this.lastAt
-      ? Math.min(STEP.most, Math.max(STEP.least, (now - this.lastAt) / 1000))
-      : STEP.first
+    const dt = stepSince(this.lastAt, now)
     this.lastAt = now
     const switched = this.pending !== null
     this.style = this.pending ?? this.style

@@ -1,6 +1,7 @@
 import { CatmullRomCurve3, MathUtils, type Matrix4, type Quaternion, Vector3 } from 'three'
 import type { BoneRecord, Frames } from '../../options/frames'
-import { outwards } from '../arm-bones'
+import { outwards } from '../../renderer/rig/sides'
+
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'
 import { assertClearance, type BoneTable, type HeadBall } from './body-clearance'

@@ -1,6 +1,7 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { ramp } from '../../options/easing'
-import { type ArmBones, opening, outwards } from '../arm-bones'
+import { outwards } from '../../renderer/rig/sides'
+import { type ArmBones, opening } from '../arm-bones'
 
 /** How an arm is held. Degrees, in the space that it was read in. */
 export interface ArmHold {

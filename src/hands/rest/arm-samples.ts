@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, type Object3D, Vector3 } from 'three'
-import type { Side } from '../../renderer/rig/sides'
-import { type ArmBones, opening, outwards } from '../arm-bones'
+import { outwards, type Side } from '../../renderer/rig/sides'
+import { type ArmBones, opening } from '../arm-bones'
 import type { HandModel } from '../fingers/hand-anatomy'
 import type { ShapeAngles } from '../fingers/hand-shapes'
 import { handCapsules, handScale, mostCurled } from '../fingers/resting-hand'

@@ -1,7 +1,8 @@
 import { MathUtils, Vector3 } from 'three'
 import type { BoneRecord, Frames } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { outwards } from '../arm-bones'
+import { outwards } from '../../renderer/rig/sides'
+
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'
 import {

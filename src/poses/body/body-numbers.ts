@@ -1,10 +1,10 @@
 import { type Quaternion, Vector3 } from 'three'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
 
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import { DEG } from './joint-angles'
 import { legOf, reach } from './reach'
-import { about, type EditablePose, sign, TurnedPose } from './turned-pose'
+import { about, type EditablePose, TurnedPose } from './turned-pose'
 
 /** Numbers along her own axes: to her left, up and ahead. */
 export type Triple = readonly [left: number, up: number, ahead: number]
@@ -66,7 +66,7 @@ export function placeBody(skeleton: PoseSkeleton, natural: EditablePose, numbers
       .addScaledVector(up, rise * leg + heel)
       .addScaledVector(forward, ahead * leg)
     checkLeg(turned, side, goal)
-    reach(turned, side, limb, goal, alongHer(skeleton, [sign(side) * kneeOut, -0.5, 1]))
+    reach(turned, side, limb, goal, alongHer(skeleton, [outwards(side) * kneeOut, -0.5, 1]))
     turned.set(limb.end, turn.multiply(standing.turn(limb.end)))
     if (turned.along(limb.upper).angleTo(up) < (180 - MOST.hip) * DEG)
       throw new Error('This position exceeds the supported hip range.')

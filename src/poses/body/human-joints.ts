@@ -1,11 +1,11 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { swing, swingTwist } from '../../options/joint-curves'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import { DEG } from './joint-angles'
 import { angleOf } from './joint-turns'
 import { angleAbout, armOf, hingeOf, type Limb, legOf, reach } from './reach'
-import { about, type EditablePose, sign, squareTo, TurnedPose } from './turned-pose'
+import { about, type EditablePose, squareTo, TurnedPose } from './turned-pose'
 
 /** What a human body does (degrees). */
 const LIMITS = Object.freeze({
@@ -130,7 +130,7 @@ function holdLimb(turned: TurnedPose, side: Side, limb: Limb, note: Note): void 
   const { upper, lower, end } = limb
   const isLeg = limb.fold < 0
   const base = turned.turn(isLeg ? 'pelvis' : 'spine5')
-  const axes = [skeleton.left.clone().multiplyScalar(sign(side)), skeleton.up, skeleton.forward]
+  const axes = [skeleton.left.clone().multiplyScalar(outwards(side)), skeleton.up, skeleton.forward]
   const now = turned.along(upper)
   const seen = now.clone().applyQuaternion(base.clone().invert())
   const [x, y, z] = axes.map((axis) => seen.dot(axis))
@@ -178,7 +178,7 @@ function holdHipTurn(turned: TurnedPose, side: Side, { upper, lower, end }: Limb
   if (thigh.angleTo(down) > HANGS * DEG) return
   const { axis } = turned.segment(upper)
   const { twist } = swingTwist(against(turned, upper, 'pelvis'), axis!)
-  const turn = sign(side) * 2 * Math.atan2(new Vector3(twist.x, twist.y, twist.z).dot(axis!), twist.w)
+  const turn = outwards(side) * 2 * Math.atan2(new Vector3(twist.x, twist.y, twist.z).dot(axis!), twist.w)
   const wrapped = MathUtils.euclideanModulo(turn + Math.PI, 2 * Math.PI) - Math.PI
   const [least, most] = LIMITS.hipTurn
   const over = wrapped - MathUtils.clamp(wrapped, least * DEG, most * DEG)
@@ -186,7 +186,7 @@ function holdHipTurn(turned: TurnedPose, side: Side, { upper, lower, end }: Limb
   const shin = turned.along(lower)
   const bend = thigh.angleTo(shin)
   if (bend >= MEANT_STRAIGHT * DEG) {
-    turned.rotate([upper, lower, end], about(thigh, -sign(side) * over))
+    turned.rotate([upper, lower, end], about(thigh, -outwards(side) * over))
     note(`hip turn.${side}`, Math.abs(over))
     return
   }

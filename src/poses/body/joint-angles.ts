@@ -1,3 +1,4 @@
+import { lerp } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 
 export const DEG = Math.PI / 180
@@ -205,5 +206,3 @@ function change<Axis extends string>(a: Joint<Axis>, b: Joint<Axis>): number {
   for (const axis in a) most = Math.max(most, Math.abs(a[axis] - b[axis]))
   return most
 }
-
-const lerp = (a: number, b: number, t: number): number => a + (b - a) * t

@@ -1,7 +1,7 @@
 import type { Quaternion, Vector3 } from 'three'
 import { swing } from '../../options/joint-curves'
-import type { Side } from '../../renderer/rig/sides'
-import { about, sign, squareTo, type TurnedPose } from './turned-pose'
+import { outwards, type Side } from '../../renderer/rig/sides'
+import { about, squareTo, type TurnedPose } from './turned-pose'
 
 /** A limb of two bones by its segments, and which way it folds: forwards or backwards. */
 export interface Limb {
@@ -48,7 +48,7 @@ export function reach(pose: TurnedPose, side: Side, limb: Limb, target: Vector3,
   const a = (l1 * l1 - l2 * l2 + distance * distance) / (2 * distance)
   const h = Math.sqrt(Math.max(0, l1 * l1 - a * a))
   let bend = squareTo(pole, along)
-  if (bend.length() < 1e-3) bend = squareTo(skeleton.left.clone().multiplyScalar(sign(side)), along)
+  if (bend.length() < 1e-3) bend = squareTo(skeleton.left.clone().multiplyScalar(outwards(side)), along)
   const middle = along.clone().multiplyScalar(a).addScaledVector(bend.normalize(), h)
   aimLimb(
     pose,

@@ -89,6 +89,3 @@ export function squareTo(vector: Vector3, direction: Vector3): Vector3 {
 
 export const about = (axis: Vector3, angle: number): Quaternion =>
   new Quaternion().setFromAxisAngle(axis.clone().normalize(), angle)
-
-/** Her own side's outward direction is her left on the left side and her right on the right. */
-export const sign = (side: Side): 1 | -1 => (side === 'l' ? 1 : -1)

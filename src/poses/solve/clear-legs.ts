@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three'
-import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import { type BodySurface, type ProbeSphere, SOLID, type Solved, type SurfaceHit } from '../body/body-surface'
-import { type EditablePose, sign } from '../body/turned-pose'
+import type { EditablePose } from '../body/turned-pose'
 import { moveFoot } from './limb-moves'
 
 const MARGIN = 0.003 // metres
@@ -52,7 +52,7 @@ function part(surface: BodySurface, pose: EditablePose, side: Side, hit: Surface
   const { skeleton } = surface
   const { q } = skeleton.solve(pose).get('pelvis')!
   const ahead = skeleton.forward.clone().applyQuaternion(q)
-  const out = skeleton.left.clone().multiplyScalar(sign(side)).applyQuaternion(q)
+  const out = skeleton.left.clone().multiplyScalar(outwards(side)).applyQuaternion(q)
   const step = Math.min(0.012, hit.depth / 2 + 0.003)
   const ways = [ahead, out, skeleton.up, hit.out].filter(
     (way) => way.dot(ahead) > BACKWARDS && way.dot(skeleton.up) > BACKWARDS,

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import { armOf, legOf, reach } from '../body/reach'
-import { about, type EditablePose, sign, squareTo, TurnedPose } from '../body/turned-pose'
+import { about, type EditablePose, squareTo, TurnedPose } from '../body/turned-pose'
 
 /** How far a foot pitches onto its toes (radians). */
 const TIPTOE = 0.6
@@ -39,7 +39,7 @@ export function straightenArm(skeleton: PoseSkeleton, pose: EditablePose, side: 
   const { upper, end } = armOf(side)
   const way = solved.get(end)!.pivot.clone().sub(solved.get(upper)!.pivot)
   // One that lay across her would go through the other arm.
-  const out = skeleton.left.clone().multiplyScalar(sign(side))
+  const out = skeleton.left.clone().multiplyScalar(outwards(side))
   way.addScaledVector(out, Math.max(0, -way.dot(out)))
   const { [side]: _, ...contacts } = pose.contacts ?? {}
   return { ...carryHand(skeleton, pose, side, way.setLength(OUT_OF_REACH)), contacts }
@@ -94,7 +94,7 @@ export function turnFoot(
   angle: number,
 ): EditablePose {
   const turned = new TurnedPose(skeleton, pose)
-  turned.rotate([`foot.${side}`], about(skeleton.up, angle * sign(side)))
+  turned.rotate([`foot.${side}`], about(skeleton.up, angle * outwards(side)))
   return turned.done()
 }
 

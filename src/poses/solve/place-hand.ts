@@ -1,9 +1,9 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { otherSide, type Side } from '../../renderer/rig/sides'
+import { otherSide, outwards, type Side } from '../../renderer/rig/sides'
 import { type BodySurface, fingerProbes } from '../body/body-surface'
 import { armOf, reach } from '../body/reach'
-import { type EditablePose, type HandContact, sign, squareTo, TurnedPose } from '../body/turned-pose'
+import { type EditablePose, type HandContact, squareTo, TurnedPose } from '../body/turned-pose'
 import {
   BODY_SPOTS,
   type BodyPlace,
@@ -44,7 +44,7 @@ export function placeHandOnBody(
   name: string,
   surface: BodySurface | null = null,
 ): EditablePose {
-  const k = sign(side)
+  const k = outwards(side)
   if (name === FOLDED_ARMS) {
     // The right forearm lies over the left one.
     const place = { u: -0.5 * k, v: side === 'l' ? 0.5 : 0.62, fingers: [-k, 0.1] as const }
@@ -116,7 +116,7 @@ function layOnTrunk(
   const along = squareTo(inTorso(...fingers), normal)
   if (along.length() < 1e-3) return null
   along.normalize()
-  const k = sign(side)
+  const k = outwards(side)
   const pole = elbow
     ? inTorso(...elbow.toArray())
     : turned.along(`upperArm.${side}`).add(inTorso(0.6 * k, 0, -0.25))
@@ -171,7 +171,7 @@ export function touchWithFinger(
   // From a raised elbow her wrist wouldn't bend so far.
   const low = skeleton.left
     .clone()
-    .multiplyScalar(0.5 * sign(side))
+    .multiplyScalar(0.5 * outwards(side))
     .sub(skeleton.up)
   reach(turned, side, armOf(side), wrist, turned.direction('spine5', low))
   turned.set(`hand.${side}`, turn)
@@ -209,7 +209,7 @@ function layOnSegment(
 const elbowOut = (turned: TurnedPose, side: Side): Vector3 =>
   turned
     .along(`upperArm.${side}`)
-    .addScaledVector(turned.skeleton.left, 0.6 * sign(side))
+    .addScaledVector(turned.skeleton.left, 0.6 * outwards(side))
     .addScaledVector(turned.skeleton.up, -0.3)
 
 /** Where a ball of radius `pad` lies on a place of hers (metres), the way out of her there, and how fingers come to it. */
@@ -225,7 +225,7 @@ function findSpot(
   const name = spot.segment.replace('same', side).replace('other', other)
   const segment = skeleton.byName.get(name)
   if (!segment || !turned.segment(`hand.${side}`).across) return null
-  const k = sign(side)
+  const k = outwards(side)
   // Places on the other arm are told for the right hand.
   const mirror = /^(upperArm|forearm)\.other$/.test(spot.segment) ? -k : k
   const turn = turned.turn(name)

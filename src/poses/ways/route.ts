@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { clamp, lerp, smoothstep } from '../../options/easing'
 import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
@@ -380,5 +380,4 @@ const areFree = (bears: Station['bears']): boolean => bears !== null && bears !=
 
 const now = new Vector3()
 const root = new Vector3()
-const lerp = (a: number, b: number, t: number): number => a + (b - a) * t
 const mix = (a: Vector3, b: Vector3, t: number): Vector3 => a.clone().lerp(b, t)

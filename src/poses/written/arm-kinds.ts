@@ -1,10 +1,10 @@
 import { Quaternion, type Vector3 } from 'three'
 import { orientForearm } from '../../hands/rest/lay-arm'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import type { Side } from '../../renderer/rig/sides'
+import { outwards, type Side } from '../../renderer/rig/sides'
 import { alongHer } from '../body/body-numbers'
 import { armOf, reach } from '../body/reach'
-import { type EditablePose, sign, TurnedPose } from '../body/turned-pose'
+import { type EditablePose, TurnedPose } from '../body/turned-pose'
 import { palmRotation } from '../solve/place-hand'
 
 type Way = readonly [out: number, up: number, forward: number]
@@ -79,7 +79,7 @@ export function placeArm(
   kind: ArmKind,
   thumbUp = false,
 ): EditablePose {
-  const way = ([out, up, ahead]: Way) => alongHer(skeleton, [out * sign(side), up, ahead])
+  const way = ([out, up, ahead]: Way) => alongHer(skeleton, [out * outwards(side), up, ahead])
   const [hand, elbow] = ARM_KINDS[kind]
   const palm = thumbUp ? THUMB_UP : PALMS[kind]
   const looks = palm && { looks: way(palm.looks), fingers: palm.fingers ? way(palm.fingers) : null }

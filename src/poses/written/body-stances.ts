@@ -1,7 +1,6 @@
 import { MathUtils } from 'three'
-import type { Side } from '../../renderer/rig/sides'
+import { outwards, type Side } from '../../renderer/rig/sides'
 import type { BodyNumbers, FootPlace } from '../body/body-numbers'
-import { sign } from '../body/turned-pose'
 
 /** A way to stand or sit. Lengths are in legs and angles in degrees; what is missing is 0. */
 interface StanceRecipe {
@@ -90,7 +89,7 @@ export const BODY_STANCES: ReadonlyMap<string, StanceRecipe> = new Map<string, S
 ])
 
 function crossed(label: string, cross: Side, drop: number, crossDepth: number): StanceRecipe {
-  const k = sign(cross)
+  const k = outwards(cross)
   return { label, cross, roll: -8 * k, drop, shift: -0.1 * k, crossDepth, ...CROSSED }
 }
 
@@ -117,7 +116,7 @@ export function stanceNumbers(id: string, amount = 0): BodyNumbers {
 
 function footIn(recipe: StanceRecipe, side: Side, strength: number): FootPlace {
   const { width = WIDTH, cross, crossDepth = 0.24, footPitch = 0, supportPole = 0.16 } = recipe
-  const k = sign(side)
+  const k = outwards(side)
   if (cross) {
     const ahead = recipe.wall ? WALL.crossedFeet * strength : 0
     return cross === side

@@ -1,10 +1,10 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { poseBlocked } from '../../options/hand-behind-back'
-import { SIDES, type Side, sideOf } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side, sideOf } from '../../renderer/rig/sides'
 import { alongHer, type BodyNumbers, placeBody } from '../body/body-numbers'
 import type { BodySurface } from '../body/body-surface'
 import type { FingerCurls } from '../body/pose-edit'
-import { type EditablePose, sign } from '../body/turned-pose'
+import type { EditablePose } from '../body/turned-pose'
 import { moveHand } from '../solve/limb-moves'
 import { placeHandOnBody } from '../solve/place-hand'
 import { type ArmKind, armLength, placeArm } from './arm-kinds'
@@ -109,7 +109,7 @@ function putArm(surface: BodySurface, given: EditablePose, side: Side, arm: Made
   else if (place !== 'keep') pose = placeArm(skeleton, pose, side, place as ArmKind, hand === 'thumbsup')
   if (offset.some((way) => way !== 0)) {
     const [out, up, ahead] = offset
-    const by = alongHer(skeleton, [out * sign(side), up, ahead]).multiplyScalar(armLength(skeleton, side))
+    const by = alongHer(skeleton, [out * outwards(side), up, ahead]).multiplyScalar(armLength(skeleton, side))
     pose = moveHand(skeleton, pose, side, by)
   }
   const opens = hand === 'natural' || (hand === 'keep' && place !== 'keep' && place !== 'hip')

@@ -1,7 +1,7 @@
 import { MathUtils } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import type { Triple } from '../body/body-numbers'
-import { sign } from '../body/turned-pose'
+
 import { type ArmNumbers, armNumbers, type GeneratedGeometry } from './generated-geometry'
 
 /** Throws, in words, for numbers that she can't take. */
@@ -81,8 +81,8 @@ type Change = (arm: ArmNumbers, outwards: 1 | -1) => ArmNumbers
 
 const moved = (told: GeneratedGeometry, sides: readonly Side[], change: Change): GeneratedGeometry => ({
   ...told,
-  leftArm: sides.includes('l') ? change(told.leftArm, sign('l')) : told.leftArm,
-  rightArm: sides.includes('r') ? change(told.rightArm, sign('r')) : told.rightArm,
+  leftArm: sides.includes('l') ? change(told.leftArm, outwards('l')) : told.leftArm,
+  rightArm: sides.includes('r') ? change(told.rightArm, outwards('r')) : told.rightArm,
 })
 
 function off(at: Triple, by: Triple, held = true): Triple {

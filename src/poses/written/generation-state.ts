@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { HEAD_RADIUS } from '../../hands/rest/body-clearance'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import type { Side } from '../../renderer/rig/sides'
+import { outwards, type Side } from '../../renderer/rig/sides'
 import {
   alongHer,
   asTriple,
@@ -12,7 +12,7 @@ import {
   torsoTurn,
 } from '../body/body-numbers'
 import type { FingerCurls } from '../body/pose-edit'
-import { type EditablePose, sign, TurnedPose } from '../body/turned-pose'
+import { type EditablePose, TurnedPose } from '../body/turned-pose'
 import { armLength } from './arm-kinds'
 import type { ArmNumbers } from './generated-geometry'
 
@@ -74,7 +74,7 @@ function measureArm(skeleton: PoseSkeleton, natural: EditablePose, side: Side, s
   const shoulder = joint(`upperArm.${side}`)
   const from = (point: Vector3) => asTriple(skeleton, point.clone().sub(shoulder).divideScalar(length))
   const off = (point: Vector3, [out, up, ahead]: Triple) =>
-    point.clone().add(alongHer(skeleton, [out * sign(side) * scale, up * scale, ahead * scale]))
+    point.clone().add(alongHer(skeleton, [out * outwards(side) * scale, up * scale, ahead * scale]))
   const [root, chest] = [joint('pelvis'), joint('spine5')]
   const wristRest = skeleton.byName.get(`hand.${side}`)!.pivot
   const finger = (n: number) =>
@@ -127,7 +127,7 @@ export function armIn(skeleton: PoseSkeleton, pose: EditablePose, side: Side, to
   const { fingers, across } = turned.segment(hand)
   const along = turned.direction(hand, fingers!)
   const palm = across
-    ? turned.direction(hand, across).cross(along).multiplyScalar(-sign(side))
+    ? turned.direction(hand, across).cross(along).multiplyScalar(-outwards(side))
     : along.clone()
   return {
     wrist: from(hand),
@@ -156,7 +156,7 @@ export function restsOnHip(
     off.length() <= ON_HIP.away &&
     Math.abs(off.z) <= ON_HIP.ahead &&
     Math.abs(off.y) <= ON_HIP.up &&
-    sign(side) * off.x >= ON_HIP.out &&
-    sign(side) * new Vector3(...palm).normalize().x <= ON_HIP.palm
+    outwards(side) * off.x >= ON_HIP.out &&
+    outwards(side) * new Vector3(...palm).normalize().x <= ON_HIP.palm
   )
 }

@@ -1,11 +1,11 @@
 import type { Vector3 } from 'three'
 import { Quaternion } from 'three'
 import type { PoseSkeleton, Rotation } from '../../options/pose-skeleton'
-import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, outwards, SIDES, type Side } from '../../renderer/rig/sides'
 import type { BodySurface } from '../body/body-surface'
 import { DEG } from '../body/joint-angles'
 import { FINGER_SHAPES, type FingerCurls, fingerCurls } from '../body/pose-edit'
-import { about, type EditablePose, type HandContact, sign } from '../body/turned-pose'
+import { about, type EditablePose, type HandContact } from '../body/turned-pose'
 import { BODY_SPOTS, FINGERTIP_SPOTS, FOLDED_ARMS, TRUNK_SPOTS } from '../solve/hand-places'
 import { lowerBody, moveFoot, moveHand, straightenArm, tiptoe, turnFoot } from '../solve/limb-moves'
 import { placeHandOnBody, placeHandOnTrunk, touchWithFinger } from '../solve/place-hand'
@@ -148,8 +148,8 @@ function wayOf({ left, up, forward }: PoseSkeleton, side: Side, direction = ''):
     ['down', [up, -1]],
     ['forward', [forward, 1]],
     ['back', [forward, -1]],
-    ['out', [left, sign(side)]],
-    ['in', [left, -sign(side)]],
+    ['out', [left, outwards(side)]],
+    ['in', [left, -outwards(side)]],
   ])
   const way = ways.get(direction)
   return way ? way[0].clone().multiplyScalar(way[1]) : null
@@ -188,7 +188,7 @@ function nudgeHand({ skeleton, surface }: Editor, pose: EditablePose, side: Side
   if (resting && ['up', 'down', 'in', 'out'].includes(direction)) {
     const { fingers } = resting
     const up = direction === 'up' ? 1 : direction === 'down' ? -1 : 0
-    const out = direction === 'out' ? sign(side) : direction === 'in' ? -sign(side) : 0
+    const out = direction === 'out' ? outwards(side) : direction === 'in' ? -outwards(side) : 0
     const v = resting.v + (up * way) / trunkHeight(skeleton)
     return placeHandOnTrunk(
       skeleton,

@@ -10,6 +10,9 @@ export interface Sides<T> {
 
 export const otherSide = (side: Side): Side => (side === 'l' ? 'r' : 'l')
 
+/** The sign of x on a side of her: her left is where x grows. */
+export const outwards = (side: Side): 1 | -1 => (side === 'l' ? 1 : -1)
+
 export const perSide = <T>(of: (side: Side) => T): Sides<T> => ({ l: of('l'), r: of('r') })
 
 // A letter counts only by itself: digits, "_", "." and the ends of a name separate.

@@ -76,6 +76,10 @@ export function uprightClip(id: string, retargeting: ClipRetargeting | undefined
 }
 
 const TAIL = /(^|:)c?_?tail/i
+
+/** Somebody with a tail stands on four legs: its arms are legs. */
+export const hasTail = (bones: readonly BoneRecord[]): boolean => bones.some(({ name }) => TAIL.test(name))
+
 const SPINE = /^(c_)?spine_?0?\d+(\.x)?$/i
 /** Heights that count as level, metres. */
 const LEVEL = 1e-6
@@ -83,7 +87,7 @@ const LEVEL = 1e-6
 /** Maps her rig; null for one that has no upright human trunk on two legs. */
 export function postureRig(torso: TorsoRig | null, bones: readonly BoneRecord[]): PostureRig | null {
   const { hips, legs } = torso ?? {}
-  if (!torso || hips === undefined || !legs?.l || !legs.r || bones.some(({ name }) => TAIL.test(name))) {
+  if (!torso || hips === undefined || !legs?.l || !legs.r || hasTail(bones)) {
     return null
   }
   const rest = worldOf(
