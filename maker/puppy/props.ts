@@ -129,6 +129,8 @@ const HAT_OUTLINE = [
 ] as const
 /** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
 const HAT = { at: [0.022, 0.4125, 0.066], over: 0.1, aside: 0.18 } as const
+/** It comes out of her neck: her head hides it while it is small, and on her crown it would be a stub. */
+const HAT_FROM: Vec3 = [0, 0.2, 0.05]
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1
@@ -143,7 +145,13 @@ function hat(): Surface {
   }
   const band = (_: number, v: number) =>
     [5, 6].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
-  return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', HAT.at, band)
+  return broughtOut(
+    loft(felt, { around: 18, along: rings, closed: true }),
+    PROPS.hat,
+    'head.x',
+    HAT_FROM,
+    band,
+  )
 }
 
 /** Metres at rest; it covers her toes. */

@@ -244,7 +244,7 @@ export const JAZZ_HANDS: Clip = {
   label: 'Jazz hands',
   category: 'Dance',
   aliases: ['jazz hands', 'jazz dance', '爵士舞'],
-  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.hat]: 1 } },
+  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.hat]: 1 }, spans: [{ from: 0, to: 4.4 }] },
   motion: {
     seconds: 4.8,
     ...toViewer([0.1, 0.5], [4.1, 4.7]),
