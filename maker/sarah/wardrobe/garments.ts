@@ -73,7 +73,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   'Fem-A_Bot_Ac_ChnPnts_2': async (body) => ({
     parts: [{ cloth: beltChain(trousers(body).field), look: GOLD }],
     pattern: BOTTOM,
-    carried: withSkin(2),
+    carried: asTrousers(5),
   }),
 
   'Fem-A_Whl_Ac_VDress': async (body) => {
