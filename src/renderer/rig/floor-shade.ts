@@ -34,6 +34,8 @@ const WIDENS = 2.5
 const APART = 0.045
 /** How much of a joint's shade a fold of her clothes throws: a skirt on the floor has dozens, side by side. */
 const FOLD = 0.35
+/** And of how far it spreads: a foot covers the middle of its shade, where a hem ends all of it shows. */
+const FOLD_SPREAD = 0.6
 /** The shade is worked out for so many points either way. */
 const POINTS = 33
 /** It is evened out so many times: after one, the shade of kneeling legs is still striped. */
@@ -210,11 +212,16 @@ export class FloorShade {
       const { at, high } = spot
       const up = smoothstep((high - aloft - LOW) / (HIGH - LOW))
       spot.dark = ((1 - up) / wider) ** 2 * (spot.joint ? 1 : FOLD)
-      spot.spread = (this.spread + this.stoutness(spot)) * (1 + (SOFTENS - 1) * up) * wider
+      spot.spread = this.reach(spot) * (1 + (SOFTENS - 1) * up) * wider
       if (spot.dark === 0) continue
       least.set(Math.min(least.x, at.x - spot.spread), 0, Math.min(least.z, at.z - spot.spread))
       most.set(Math.max(most.x, at.x + spot.spread), 0, Math.max(most.z, at.z + spot.spread))
     }
+  }
+
+  /** How far the shade of a spot on the floor spreads, metres. */
+  private reach(spot: Spot): number {
+    return spot.joint ? this.spread + this.stoutness(spot) : FOLD_SPREAD * this.spread
   }
 
   /** How much more than a plain joint a spot carries all round, metres. */
