@@ -305,6 +305,28 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
   }
 })
 
+it('makes room for the rifle that comes while she gets up with it', async () => {
+  const beyond = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.look('body', 'Ps004.sit')
+    await simulation.run(5000)
+    puppy.look('prop', 'rifle')
+    let most = 0
+    await simulation.run(6000, () => {
+      const { x, w } = her.currentView!
+      // Until it is there, nothing is drawn anew.
+      const seen = her.options!.visiblePoints(true, true).tight
+      if (seen) most = Math.max(most, (seen.right - x) / w - 1)
+    })
+    puppy.look('prop', '')
+    puppy.look('body', '')
+    await simulation.run(5000)
+    return most
+  })
+  // Its muzzle may leave the picture for a moment as her hand swings.
+  expect(beyond).toBeLessThan(0.06)
+})
+
 it('has her in its middle when a clip begins on her way back from a pose', async () => {
   const middles = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

@@ -162,8 +162,9 @@ export class StandingPlace {
 
   /** The view on her way to another pose. */
   along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
-    const { width, height, orbit } = avatar
-    const key = [change.target, change.passes?.(), width, height, orbit, this.area]
+    const { width, height, orbit, resources } = avatar
+    // What she takes up, or puts on, may come while she is on her way.
+    const key = [change.target, change.passes?.(), width, height, orbit, this.area, resources?.ready]
     if (!this.way?.key.every((value, index) => value === key[index])) {
       this.way = { key, start: change.start, ...this.plan(avatar, change, now) }
     }
