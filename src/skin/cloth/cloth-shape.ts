@@ -38,6 +38,12 @@ export const SHAPE = Object.freeze({
   sinks: 0.25,
   loose: 0.7,
   /**
+   * Above her knees it spans from thigh to thigh, raised by so much of how far it hung before them, while they take it apart
+   * by less than between these, metres. Sunk in between them all along, it looked like trousers.
+   */
+  spans: 0.75,
+  sideBySide: [0.4, 0.22],
+  /**
    * Cloth is pulled on over the shin, and goes with it, where the thigh leads down less steeply than between these (sines)
    * and the shin falls more steeply than between those. Left free there it flies up as she draws up her knees, and stands
    * open for half a second. Not where she kneels: her shins lie level then, folded back under her.
@@ -230,6 +236,7 @@ export class ClothShape {
     const { upright, plumb, falls } = this
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
+    const lying = SHAPE.spans * (1 - Math.max(this.thighs[0].near, this.thighs[1].near))
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
@@ -251,8 +258,9 @@ export class ClothShape {
         const midway = 4 * onLeft * (1 - onLeft)
         this.onThigh(0, 1 - fits, below, z, left)
         this.onThigh(1, 1 - fits, below, z, right)
-        const sinks = SHAPE.sinks * left.distanceTo(right) * midway
-        right.lerp(left, onLeft).y -= sinks
+        const parted = left.distanceTo(right)
+        const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
+        right.lerp(left, onLeft).y += (spans - SHAPE.sinks * parted) * midway
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))

@@ -193,6 +193,16 @@ it('stays on her knees however long she squats', () => {
   expect(Math.max(...arrived.map((at, i) => at.distanceTo(later[i])))).toBeLessThan(0.05)
 })
 
+it('spans from thigh to thigh while she sits with them side by side', () => {
+  const { skirt, fold, pass } = skirted()
+  fold(-Math.PI / 2)
+  const lap = pass(2).filter((_, i) => {
+    const { x, y, z } = new Vector3().fromBufferAttribute(skirt.geometry.attributes.position, i)
+    return Math.abs(x) < 0.02 && z > 0 && y > 0.6 && y < 0.75
+  })
+  expect(Math.min(...lap.map(({ y }) => y))).toBeGreaterThan(HIP + THICK + 0.01)
+})
+
 it('sinks in between thighs that lead apart', () => {
   const { pass, kick } = skirted()
   kick([[-1.5, 0.8], [-1.5, -0.8]], 0.5, () => {}) // biome-ignore format: a row
