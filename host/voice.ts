@@ -1,7 +1,7 @@
 import createSynthesiser from 'espeak-ng'
 import { isChinese } from '../src/companion/normalize-request'
 
-export const VOICE_RATE = 24_000 // samples a second, what the app's voice service sends
+const VOICE_RATE = 24_000 // samples a second, what the app's voice service sends
 
 const HEADER = 44 // bytes before the samples of the synthesiser's wave file
 const TEXT_LIMIT = 600

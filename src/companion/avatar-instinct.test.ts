@@ -35,7 +35,7 @@ beforeEach(() => {
   const clips = new Map(CLIPS.map((clip) => [clip.id, clip]))
   rig = {
     channels,
-    attention: { blinkWithin: () => {} },
+    attention: { blinkSoon: () => {} },
     motion: { clips, active: null, pending: null },
     options: null,
   } as unknown as InstinctRig

@@ -3,9 +3,6 @@ import { FaceDirector } from '../renderer/face/face-director'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 
-/** A new feeling pulls her next blink this close, ms. */
-const BLINK_WITHIN = 120
-
 export type FaceRig = Pick<Avatar3D, 'channels' | 'attention'>
 
 /** What a call shows on her face: by the words alone, or as the decision service has it. */
@@ -38,7 +35,7 @@ export class FeltFace {
   show({ channels, attention }: FaceRig, face: string, intensity: number): void {
     const now = this.now()
     if (this.director.show(face, now, channelTest(channels), { intensity })) {
-      attention.blinkWithin(now, BLINK_WITHIN)
+      attention.blinkSoon(now)
     }
   }
 

@@ -2,9 +2,6 @@ import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
 
-/** A new feeling starts with a blink, at most this much later (ms). */
-const BLINK_WITHIN = 120
-
 /** How strongly a line's feeling shows, by whose line it is. */
 const FEELING = new Map([
   ['user', 0.8],
@@ -57,7 +54,7 @@ function express(page: Page, name: string, intensity: number): boolean {
   const { avatar } = page
   const now = performance.now()
   if (!avatar || !page.face.show(name, now, channelTest(avatar.channels), { intensity })) return false
-  avatar.attention.blinkWithin(now, BLINK_WITHIN)
+  avatar.attention.blinkSoon(now)
   page.moods.stir()
   page.loop.repaint()
   return true

@@ -99,7 +99,7 @@ interface Place {
 }
 
 /** Reads one hand, or gives null when index, middle or pinky are missing. */
-export function readHand(hand: Bone, side: Side, restOf: (bone: Bone) => Matrix4): HandModel | null {
+function readHand(hand: Bone, side: Side, restOf: (bone: Bone) => Matrix4): HandModel | null {
   const chains = new Map([...chainsOf(hand)].map(([finger, bones]) => [finger, placeBones(bones, restOf)]))
   const long = [...chains].filter(([finger]) => finger !== 'thumb')
   const first = long.every(([, places]) => places.length > 3) ? 1 : 0

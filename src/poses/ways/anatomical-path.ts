@@ -126,7 +126,7 @@ function flatHands(
 }
 
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
-export function fingerBlend(
+function fingerBlend(
   options: Avatar3DOptions,
   from: HandCurls,
   to: HandCurls,

@@ -154,7 +154,7 @@ function straightened(posed: PosedBody, kneeling: JointAngles): JointAngles {
 }
 
 /** Whether she has a hand on the floor. */
-export function leansOnHand(posed: PosedBody, angles: JointAngles): boolean {
+function leansOnHand(posed: PosedBody, angles: JointAngles): boolean {
   posed.set(angles)
   return SIDES.some((side) => holdNow(posed, side))
 }

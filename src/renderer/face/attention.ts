@@ -20,6 +20,7 @@ const STRAY_HEIGHT = 0.55 // eyes stray less up and down than sideways
 
 const AFTER_BLINK = 40 // ms that still count as blinking
 const OVERDUE = 400 // ms
+const SOON = 120 // ms
 
 /** Plans her blinks and the tiny eye movements that keep eye contact alive. Times in ms. */
 export class NaturalAttention {
@@ -45,8 +46,8 @@ export class NaturalAttention {
   }
 
   /** Brings the next blink forward: a new feeling starts with one. */
-  blinkWithin(now: number, ms: number): void {
-    this.nextBlink = Math.min(this.nextBlink || Number.POSITIVE_INFINITY, now + ms)
+  blinkSoon(now: number): void {
+    this.nextBlink = Math.min(this.nextBlink || Number.POSITIVE_INFINITY, now + SOON)
   }
 
   /** How long until the next planned blink: 0 once it is due, infinite while none will come. */
