@@ -1,6 +1,7 @@
 import { approach, clamp, smoothstep, unit } from '../options/easing'
 import type { Frames } from '../options/frames'
-import { outlineOf, type ScreenRect, spanOf } from '../options/screen-points'
+import type { ScreenRect } from '../options/picture-span'
+import { outlineOf, spanOf } from '../options/screen-points'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
