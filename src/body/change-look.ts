@@ -6,7 +6,14 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
+import {
+  isAddition,
+  missingPiece,
+  otherPiece,
+  unknownClothes,
+  withoutExchanged,
+  withoutPiece,
+} from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -18,6 +25,8 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
+  const addition = additionIn(stylist, plan)
+  if (addition) return restyle(stylist, addition, job)
   const { looks } = stylist.host
   const request = lookRequest(stylist, plan)
   const { rules } = stylist
@@ -52,9 +61,16 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   if (asksForUsual(plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
-  if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
-  const batch = changedLooks(stylist, plan)
-  return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
+  const change = plan.kind === 'look' ? additionIn(stylist, plan) : plan
+  if (!change) return looks.ahead(lookRequest(stylist, plan))
+  const batch = changedLooks(stylist, change)
+  return batch?.looks.length ? looks.ahead(requestFor(stylist, change, batch)) : null
+}
+
+/** "Put on a coat" as a change to what she wears. Null for a whole new look. */
+function additionIn({ rules }: Stylist, plan: BodyPlan): BodyPlan | null {
+  const isOne = rules && !plan.another && isAddition(rules, plan.prompt ?? '')
+  return isOne ? { ...plan, direction: 'swap_piece' } : null
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {

@@ -3,7 +3,7 @@ import { wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
 import { readRequest } from '../looks/look-request'
-import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
+import { type Garment, type LookRules, type Part, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
 import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
@@ -11,6 +11,17 @@ import { EXCHANGED } from './plan-phrases'
 
 /** The words of a change without the piece that goes: named there, it would be looked for. */
 export const withoutExchanged = (text: string): string => text.replace(EXCHANGED, ' ')
+
+/** Worn with any other clothes. */
+const ADDED: readonly Part[] = ['outer', 'neck', 'feet']
+
+/** Whether a text puts on nothing that her other clothes would have to make way for. */
+export function isAddition(rules: LookRules, text: string): boolean {
+  const { wish, tags } = readRequest(rules, text)
+  const named = wish.wanted.flatMap(({ ids }) => ids)
+  const isAdded = ({ id, part }: Garment) => !named.includes(id) || ADDED.includes(part)
+  return named.length > 0 && wish.missing.length === 0 && tags.size === 0 && rules.garments.every(isAdded)
+}
 
 /** Why a piece that a text asks for can't come on; empty when it can, or when none is named. */
 export function missingPiece(rules: LookRules, text: string): string {

@@ -136,6 +136,13 @@ describe('looks', () => {
     },
   )
 
+  it.each(['put on a coat', 'wear heels'])('keeps the rest on: %s', async (sentence) => {
+    await ask('put on a blue dress')
+    const { 'texture:dress': dress } = her.wears()
+    expect(await text(sentence)).toMatch(/^Here you go: .*navy v-neck dress/i)
+    expect(her.wears()).toMatchObject({ 'texture:dress': dress })
+  })
+
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()
