@@ -29,6 +29,12 @@ const WORTH = { hand: 0.42, foot: 0.22 }
  * stood on its arm like on a ball.
  */
 const BEND = { elbow: 0.047, knee: 0.065, wrist: [-32, 48] } as const
+/**
+ * Between her thighs her pelvis holds so much of her skin: from so far beside her middle inwards, from so far below her hip
+ * joints upwards, and in front of there, metres. With none, both thighs drew it along and folded it over itself as she
+ * squatted, and what she wears there; with all, it hung out beneath her. Her seat goes with her thighs.
+ */
+const GROIN = { held: 0.6, beside: [0.08, 0.01], below: [0.2, 0.08], ahead: [-0.06, 0] } as const
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 12
 
@@ -118,6 +124,8 @@ function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): 
     past,
     sides: ['l', 'r'].map((side) => bones.map((bone) => jointIndex(joints, `${bone}.${side}`))),
   }))
+  const pelvis = jointIndex(joints, 'root.x')
+  const thighs = joints.flatMap(({ name }, i) => (name.startsWith('c_thigh') ? [i] : []))
   for (let v = 0; v < vertexCount(mesh); v++) {
     const [x, y, z] = at(mesh, v)
     const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
@@ -126,6 +134,13 @@ function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): 
       const both = row[upper]! + row[lower]!
       row[lower] = both * past([Math.abs(x), y, z])
       row[upper] = both - row[lower]!
+    }
+    const between = smoothstep(...GROIN.beside, Math.abs(x)) * smoothstep(...GROIN.ahead, z)
+    const atGroin = GROIN.held * between * smoothstep(...GROIN.below, shape.marks.hip[1] - y)
+    for (const thigh of thighs) {
+      const held = atGroin * row[thigh]!
+      row[thigh]! -= held
+      row[pelvis]! += held
     }
     const share = smoothstep(base - 0.027, base + 0.013, y) * smoothstep(0.09, 0.06, Math.abs(x))
     if (!share) continue
