@@ -11,7 +11,7 @@ import { spelledOut } from '../spelling'
 import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
 import { withChineseNames } from './chinese'
-import { inHerWords, shownLine } from './her-words'
+import { inHerWords, shownLine, withoutRepeats } from './her-words'
 import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
@@ -41,6 +41,8 @@ export class Conversation {
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
   private before: Omit<Before, 'shows'> = { order: '', answer: '' }
+  /** What her page has done last, in her words. */
+  private told = ''
   /** Of the user's latest line. */
   private lang: Language = 'en'
   /** Ends with the last line that she has begun or is yet to say. */
@@ -182,8 +184,10 @@ export class Conversation {
 
   /** What her page has done, in her own words. */
   private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
-    this.before = { order: line, answer: inHerWords(result, this.name, this.lang) }
-    void this.say(this.before.answer)
+    const answer = inHerWords(result, this.name, this.lang)
+    this.before = { order: line, answer }
+    void this.say(withoutRepeats(answer, this.told))
+    this.told = answer
   }
 
   /** She says whether she can, so she tries first. */

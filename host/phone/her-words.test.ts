@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { inHerWords } from './her-words'
+import { inHerWords, withoutRepeats } from './her-words'
 
 it.each([
   ['She is staying where she is now', 'I’m staying where I am now.'],
@@ -35,4 +35,11 @@ it.each([
 it('answers in Chinese what her page tells in English', () => {
   const said = (text: string) => inHerWords({ control: 'pose-control', text }, 'Sarah', 'zh')
   expect(['Done: Saved.', 'Not done: Nothing changed.'].map(said)).toEqual(['好了！', '这个我还不会。'])
+})
+
+it('offers to save a new look, and not again with the next', () => {
+  const told = (look: string) => `Here you go: ${look}. I love it. Want me to save it to My Looks?`
+  expect(withoutRepeats(told('Red dress'), '')).toBe(told('Red dress'))
+  expect(withoutRepeats(told('Blue dress'), told('Red dress'))).toBe('Here you go: Blue dress.')
+  expect(withoutRepeats('I have no hat.', 'I have no hat.')).toBe('I have no hat.')
 })

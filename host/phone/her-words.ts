@@ -53,6 +53,19 @@ export function inHerWords(result: Result, name: string, lang: Language): string
   return control === 'motion-control' && isNo ? `I can’t: ${mine}` : mine
 }
 
+const SENTENCES = /[^.!?。！？]+[.!?。！？]+\s*/g
+
+/**
+ * What she says of a change when the last one ended with the same question, as each new look does: not once more that
+ * she loves it, and that it can be saved.
+ */
+export function withoutRepeats(text: string, last: string): string {
+  const [first = '', ...rest] = text.match(SENTENCES) ?? []
+  const question = rest.at(-1)
+  if (!question || !/[?？]$/.test(question) || !last.endsWith(question)) return text
+  return [first, ...rest.filter((sentence) => !last.includes(sentence))].join('').trim()
+}
+
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s
 
 /** What has to be said while it happens leaves time for one sentence. */
