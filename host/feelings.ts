@@ -30,7 +30,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
-    /\bbad (?:girl|boy|dog|puppy)\b/i,
+    /\bbad (?:girl|boy|dog|puppy)\b|\bhate you\b|\bshut up\b|\byou(?:'re| are|’re| look) (?:\w+ )?(?:ugly|stupid|dumb|boring|mean|annoying|awful|terrible|useless)\b|讨厌你|你.{0,2}[丑笨]/i,
     { heard: 'sad', said: 'sad', reaction: 'none', reply: ['Oh no… I’m sorry!', '呜呜，对不起……'] },
   ],
   [
