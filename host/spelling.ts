@@ -43,7 +43,7 @@ export function spelledOut(line: string): string {
     .replace(PICTURES, ' ')
     .replace(YOU_ARE, "you're")
     .replace(/([a-z])\1{2,}/gi, '$1')
-    .replace(/[a-z][a-z']*\d*/gi, (word) => {
+    .replace(/\p{Script=Latin}[\p{Script=Latin}']*\d*/gu, (word) => {
       const typed = word.toLowerCase()
       return SHORT.get(typed) ?? (OFTEN.includes(typed) ? word : BY_LETTERS.get(shuffled(typed))) ?? word
     })

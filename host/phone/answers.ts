@@ -60,6 +60,25 @@ export const DOING: readonly Line[] = [
   ['Ready? Now!', '准备好了吗？开始！'],
 ]
 
+/** Common words of German, French, Spanish, Italian and Portuguese that no English line has. */
+const FOREIGN = new Set(
+  [
+    'ich du mich dich mir dir bitte kannst kann und nicht ist das ein eine für wie geht',
+    'je tu vous moi une pas peux pouvez avec oui que por favor puedes eres para quiero',
+    'che sono puoi grazie você não uma pode obrigado',
+  ].flatMap((words) => words.split(' ')),
+)
+const OTHER_LETTERS = /[^\P{L}\p{Script=Latin}\p{Script=Han}]/u
+
+/** Whether a line is in a language that she doesn't speak. */
+export const isForeign = (line: string): boolean =>
+  OTHER_LETTERS.test(line) || (line.toLowerCase().match(/\p{L}+/gu) ?? []).some((word) => FOREIGN.has(word))
+
+export const SPEAKS: Line = [
+  'I’m sorry, I only understand English and Chinese.',
+  '对不起，我只听得懂中文和英文。',
+]
+
 /** To what asks nothing of her. */
 export const LISTENING: readonly Line[] = [
   ['I’m all ears.', '我在听呢。'],

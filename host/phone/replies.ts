@@ -12,7 +12,7 @@ import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
 import { type Line, saidOf, wordsOf } from '../words'
-import { ANSWERS, DOING, LISTENING } from './answers'
+import { ANSWERS, DOING, isForeign, LISTENING, SPEAKS } from './answers'
 import { inEnglish, withChineseNames } from './chinese'
 
 /** What she answers to a line, and what she does with it. */
@@ -57,9 +57,9 @@ const STANDS = /\bstand\b/i
 /** Whether a line asks her to stay as she is. */
 export const asksToHold = (line: string): boolean => HOLD.test(line) || asksToHoldPose(line)
 
-/** "Good boy! Roll over": what comes after the praise may be an order. */
-const PRAISED =
-  /^(?:(?:good (?:girl|boy|dog|puppy)|well done|thanks|thank you)(?:\s*[,.!]+\s*| (?!for\b)))+(\S.*)/i
+/** "Good boy! Roll over", "no, wave": what comes after may be an order. */
+const OPENED =
+  /^(?:(?:good (?:girl|boy|dog|puppy)|well done|thanks|thank you)(?:\s*[,.!]+\s*| (?!for\b))|no\s*[,.!]+\s*(?!thank))+(\S.*)/i
 
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
@@ -140,7 +140,7 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
 
 function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Answer {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
-  const order = PRAISED.exec(line)?.[1]
+  const order = OPENED.exec(line)?.[1]
   if (order && menu && (clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
     return answerTo(order, name, menu, byWords)
   }
@@ -164,6 +164,7 @@ function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWord
   const pose = menu && isOrder && best(askedIn(line), menu.poses)
   if (pose) return { say: SHOWS, commands: [{ action: 'pose', id: pose.id }] }
   if (greets) return { say: hello }
+  if (isForeign(said)) return { say: SPEAKS }
   const asks = ASKS.test(line) && !CAN_SHE.test(line)
   if (asks) return { say: ['I’m not sure, to be honest. What do you think?', '说实话我也不确定，你觉得呢？'] }
   const wants = isOrder && [MOTION, OF_HER, CAN_SHE].some((words) => words.test(line))
