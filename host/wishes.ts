@@ -1,4 +1,5 @@
 import { MOTION } from '../src/body/body-phrases'
+import { COLOUR } from '../src/body/clothes-words'
 import { bareLook } from '../src/body/look-phrases'
 import { choosePose } from '../src/body/pose-choice'
 import { isClose, readConcepts } from '../src/body/pose-concepts'
@@ -96,14 +97,24 @@ const FLATTERY = new RegExp(
 /** A line as it is put to her page, which takes praise for no order. */
 export const withoutFlattery = (line: string): string => line.replace(FLATTERY, '')
 
+const FEATURE = new RegExp(`^(?:your )?(?:${COLOUR}|blonde?|ginger) (?:hair|eyes)$`)
+
+/** Whether a request names what she may wear, and no more: "a pink top with blue jeans", "brown hair". */
+export function isAllWorn(request: string): boolean {
+  const parts = request.split(/,? (?:and|with) |, /)
+  // Her eyes keep their colour.
+  return (
+    parts.every((part) => bareLook(part) || FEATURE.test(part)) && parts.some((part) => !/eyes$/.test(part))
+  )
+}
+
 /** Reads a line as a person would who knows what she can do. Null when it is talk. */
 export function wishOf(line: string): Wish | null {
   const request = normalizeRequest(line)
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
   if (withoutFlattery(line) !== line) return { wants: /\bpose\b/i.test(line) ? 'pose' : 'look' }
-  // "A pink top with blue jeans", and no more.
-  if (request.split(/,? (?:and|with) |, /).every(bareLook)) return { wants: 'look' }
+  if (isAllWorn(request)) return { wants: 'look' }
   const pose = ASKS.test(line) ? undefined : poseNamed(request)
   if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null

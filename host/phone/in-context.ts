@@ -1,4 +1,4 @@
-import { namesClothes } from '../../src/body/clothes-words'
+import { COLOUR, namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
@@ -6,6 +6,7 @@ import { ordinalOf } from '../../src/body/show-picks'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
 import { garmentWishes } from '../../src/looks/garment-wishes'
+import { isAllWorn } from '../wishes'
 import { COMES } from './replies'
 
 /** What went before a line of the user's. */
@@ -27,7 +28,7 @@ const ANOTHER = /^(?:(?:and|now|ok|okay),? )*another(?: one)?$|^再来一个$/
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
-  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
+  /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
 /** 我不喜欢，换一套: she would repeat all of it. */
 const RATHER = /^我?不喜欢[^,]*,(?<instead>.+)/
 /** Of the looks of a show. */
@@ -41,18 +42,27 @@ const WITHOUT = /^(?:no|without) (?:more )?(?<worn>earrings|make-?up|coat|jacket
 const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
-/** "The blue one, please", "no wait, a red one". */
-const THE_COLOUR =
-  /^(?:(?:i prefer|maybe|rather|no|wait|actually|do|try|wear),? )*(?:the|an?) (?<colour>\w+) one$|^(?:不,?)?(?:[要换有]|我要)?(?<chinese>.色?)的$/
+/** Around what is wanted after all: "no wait, go back to jeans", "brown hair again", "a red one instead". */
+const AFTER_ALL = new RegExp(
+  [
+    "^(?:(?:no|wait|actually|maybe|rather|or|i meant?|i(?:'d| would)? (?:rather|prefer)(?: have| see)?",
+    '|(?:(?:go|change|switch) )?back (?:in)?to),? )+|,? (?:again|instead|after all|rather|maybe|then)$',
+  ].join(''),
+  'g',
+)
+/** "The blue one", "in red". */
+const THE_COLOUR = new RegExp(
+  `^(?:(?:do|try|wear|in) )?(?:(?:the|an?) )?(?<colour>${COLOUR}|blonde?)(?: one)?$|^(?:不,?)?(?:[要换有]|我要)?(?<chinese>.色?)的$`,
+)
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
 
 const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
 
-/** The one piece of clothing that an order names, in its own words; empty for none or several. */
+/** The one piece of clothing that an order names, in its own words, or her hair; empty for none or several. */
 function pieceIn(order: string): string {
   const [kind, ...others] = garmentWishes(order)
-  return (kind && others.length === 0 && order.match(kind.words)?.[0]) || ''
+  return (others.length === 0 && order.match(kind?.words ?? /\bhair\b/)?.[0]) || ''
 }
 
 const isPose = (order: string) => ['pose', 'act'].includes(rulesPlan(order)?.kind ?? '')
@@ -79,10 +89,12 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   const { same, change } = WITH.exec(request)?.groups ?? {}
   if (change && (shows || same)) return `this outfit but ${change}`
   if (STOPS.test(request) && isPose(order)) return 'stop posing'
-  const { colour = '', chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(request)?.groups) || {}
+  const wanted = request.replace(AFTER_ALL, '')
+  const { colour, chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(wanted)?.groups) || {}
   const piece = pieceIn(order)
   if (namesClothes(chinese)) return piece ? `把${piece}换成${chinese}的` : `换成${chinese}的`
-  if (namesClothes(colour)) return `make ${piece ? `the ${piece}` : 'it'} ${colour}`
+  if (colour) return `make ${piece ? `your ${piece}` : 'it'} ${colour}`
+  if (wanted !== request && isAllWorn(wanted)) return `wear ${wanted}`
   if (shows && THE_OTHER.test(request)) {
     return worded(langOf(line), `another ${piece || 'one'}`, `换一${piece ? `条${piece}` : '个'}`)
   }

@@ -70,6 +70,10 @@ it.each([
   ['photo of you kneeling', 'photo: photo of you kneeling'],
   ['good girl! turn around', 'turn-around'],
   ['good girl, thank you', ''],
+  ['No, wave', 'wave'],
+  ['no, thank you', ''],
+  ['pink hair and a summer dress', 'look: pink hair and a summer dress'],
+  ['blue eyes', ''],
   ['wake up!', 'rests'],
   ['给我跳个舞', 'joyful-sway'],
   ['stand up and wave', 'wave'],
@@ -121,6 +125,11 @@ it('has Chinese names for what she wears and how she stands', () => {
   )
   expect(withChineseNames('摆好了：Seated, hands on knees。')).toBe('摆好了：坐着手放膝上。')
 })
+
+it.each(['Kannst du bitte eine schwarze Jacke anziehen?', 'Привет'])(
+  'says that she doesn’t speak the language of "%s"',
+  (line) => expect(replyTo(spelledOut(line), 'Sarah', menu, false).say).toMatch(/only understand English/),
+)
 
 it('shows a feeling on the face of who cannot act it out', () => {
   const puppy = { ...menu, outfits: [], studio: { looks: {} } } as unknown as MenuCatalogue
@@ -179,7 +188,7 @@ it('takes a line for what it means after those before it', () => {
     ['do it again', 'wow, that was great! Again!', '再跳一个', 'yes please', 'another pose'].map(said),
   ).toEqual(['dance', 'dance', 'dance', 'save it', 'strike a pose'])
   const dressed = { ...before, answer: 'Here you go: Red dress. Want me to save it to My Looks?' }
-  const lines = ['The blue one, please', 'No wait, a red one', '红色的', 'the first one']
+  const lines = ['The blue one, please', 'No wait, a red one instead', '红色的', 'the first one']
   expect(lines.map((line) => inContext(line, dressed))).toEqual([
     'make it blue',
     'make it red',
@@ -190,13 +199,19 @@ it('takes a line for what it means after those before it', () => {
     'this outfit but with boots',
     'this outfit but with jeans',
   ])
+  expect(['brown hair again please', 'go back to jeans and a t-shirt', 'back to work'].map(said)).toEqual([
+    'wear brown hair',
+    'wear jeans and a t-shirt',
+    'back to work',
+  ])
   expect(['none of them', '我不喜欢', '我不喜欢，换一套'].map(said)).toEqual([
     'never mind',
     '换回去',
     '换一套',
   ])
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
-  expect(after('wear a dress', 'do the red one')).toBe('make the dress red')
+  expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
+  expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')
   expect(after('wear a dress', 'no, the other one')).toBe('another dress')
   expect(after('穿条裙子', '有红色的吗？')).toBe('把裙子换成红色的')
   expect(after('put on a dress', 'no earrings please')).toBe('take off your earrings')
