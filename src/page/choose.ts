@@ -30,9 +30,9 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
     delete next.rightHand
     if (kind === 'body') page.stanceProp = prop.id
   }
-  if (page.avatar?.resources?.ready) page.wholeLook = options.selection
-  options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
-  void goBackWithout(page, value)
+  changeLook(page, value, () => {
+    options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
+  })
   if (!automatic) page.lastChange = 'look'
   page.moods.stir()
   page.loop.repaint()
@@ -67,10 +67,17 @@ function keepChoice(page: Page): void {
 }
 
 /**
- * She isn't drawn while something that she wears is missing. When what was chosen last can't be had, she
- * goes back to the look that she was last changed from with all of it there.
+ * She isn't drawn while something that she wears is missing: when what a change brings can't be had, she goes back to
+ * the look that she was last changed from with all of it there. `id` is what was chosen; a whole look has none.
  */
-async function goBackWithout(page: Page, id: string): Promise<void> {
+function changeLook(page: Page, id: string | null, change: () => void): void {
+  const { options, resources } = page.avatar!
+  if (resources?.ready) page.wholeLook = options!.selection
+  change()
+  void goBackWithout(page, id)
+}
+
+async function goBackWithout(page: Page, id: string | null): Promise<void> {
   const { options, resources, height } = page.avatar!
   const chosen = options!.selection
   try {
@@ -91,7 +98,7 @@ export function resetLook(page: Page): boolean {
   const options = page.avatar?.options
   if (!options) return false
   page.moods.stopClip()
-  page.wear(options, page.usualLook)
+  changeLook(page, null, () => page.wear(options, page.usualLook))
   page.moods.stir()
   page.loop.repaint()
   post('look', { reset: true, catalogue: page.studios.catalogue() })

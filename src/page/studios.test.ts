@@ -5,6 +5,7 @@ import type { LookSelection } from '../options/look-selection'
 import type { PoseStudio, PoseStudioOptions } from '../poses/studio/pose-studio'
 import type { PoseLibrary } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { resetLook } from './choose'
 import { commandObject } from './command-object'
 import { Page } from './page'
 
@@ -160,6 +161,19 @@ describe('a choice from the menus', () => {
     looks.state.busy = false
     posing.prepare!(page.avatar!)
     expect(looks.abandon).toHaveBeenCalledOnce()
+  })
+
+  it('leaves her in what she wears when a file of her usual look is missing, and says so', async () => {
+    selection = { outfit: 'dress' }
+    const update = async () => {
+      if (selection.outfit !== 'dress') throw new Error('Failed to fetch')
+    }
+    Object.assign(page.avatar!, { resources: { ready: true, update } })
+    resetLook(page)
+    expect(selection.outfit).toBeUndefined()
+    await vi.waitFor(() => expect(notices()).toEqual(['This look could not be loaded']))
+    expect(selection.outfit).toBe('dress')
+    expect(posted.at(-1)).toMatchObject({ type: 'look', selection: { outfit: 'dress' } })
   })
 
   it('replaces a combination of garments by an outfit', () => {
