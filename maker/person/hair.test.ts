@@ -14,13 +14,14 @@ function half(side: 1 | -1): HairSheet {
       return [side * reach * Math.cos(around), (RADIUS + 6) * Math.cos(down), reach * Math.sin(around)]
     }),
   )
-  return { guides, side, lengths: [1, 1], locks: 5, hairline: 0.4, strands: 2, wave: 1 }
+  return { guides, side, lengths: [1, 1], locks: 5, hairline: 0.4, strands: 2, width: 5 }
 }
 
 test.each([1, -1] as const)('hair faces outwards on side %i, or lamps would bleach its inside', (side) => {
   const sheets = [half(side)]
   const style = {
     sheets,
+    onSkin: [],
     chains: [],
     colours: [
       [0, 0, 0],

@@ -1,31 +1,32 @@
-import { bell, clamp, curveThrough, mix, smoothstep } from '../forms/curve'
+import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { type Field, gradient } from '../forms/field'
-import { hash } from '../forms/noise'
+import { hash, noise } from '../forms/noise'
 import { add, cross, distance, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
-import { type Picture, toSrgb } from '../gltf/png'
+import { BRIGHTEST, type HairColours, LENGTHS, SOLID, WISPS } from './hair-picture'
 import { type HeadPart, Sheets } from './head-part'
 
 /**
  * Hair as guides: each is a path of the same number of points from the parting to the tips, in head millimetres.
  * Between neighbouring guides lies a sheet on which locks are laid like roof tiles.
  */
-export interface HairSheet {
-  readonly guides: readonly (readonly Vec3[])[]
+export interface HairSheet extends LooseHair {
   /** On which side of the parting it falls: 1 is her left. */
   readonly side: 1 | -1
-  /** How much of its guides' length the hair has, across the sheet. */
-  readonly lengths: readonly number[]
-  /** How many locks lie side by side; 0 for single strands that lie loose on what is below. */
+  /** How many locks lie side by side. */
   readonly locks: number
   /** How far down its foremost guide fine hairs grow before it, by share of its way. */
   readonly hairline: number
-  readonly strands: number
-  /** How much of the style's wave it has. */
-  readonly wave: number
 }
 
-/** Linear light at the root, half way down and at the tips. */
-export type HairColours = readonly [root: Vec3, middle: Vec3, tip: Vec3]
+/** Single strands that lie along guides. */
+export interface LooseHair {
+  readonly guides: readonly (readonly Vec3[])[]
+  /** How much of its guides' length the hair has, across them. */
+  readonly lengths: readonly number[]
+  readonly strands: number
+  /** Of a strand, millimetres. */
+  readonly width: number
+}
 
 /** Joints that hair hangs from, one below the other. Metres, in the model's space. */
 export interface HairChain {
@@ -36,6 +37,8 @@ export interface HairChain {
 
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
+  /** What lies on her skin and goes with it: swinging, it would show from her other side as a whisker. */
+  readonly onSkin: readonly LooseHair[]
   /** From her face round her right side, her nape and her left side. */
   readonly chains: readonly HairChain[]
   readonly colours: HairColours
@@ -62,10 +65,10 @@ interface Lock {
 
 /** A thin lock by itself, which fades out to its edges and ends. */
 interface Strand {
-  /** Its place across the sheet, 0..1. */
-  readonly at: number
-  readonly from: number
-  readonly to: number
+  /** Its places across the sheet where it begins and ends, about 0..1. */
+  readonly at: readonly [from: number, to: number]
+  readonly way: readonly [from: number, to: number]
+  readonly steps: number
   readonly tone: number
 }
 
@@ -77,7 +80,7 @@ const HAIRLINE = {
   /** How far each goes down with the sheet's edge, by share of the way down. */
   sweep: [0.07, 0.14],
   /** How far before the edge they begin and behind it they end, and how wide they are, millimetres. */
-  out: [1, 8],
+  out: [1, 13],
   over: 5,
   width: 7,
   /** How wide the picture of fine hairs is on her, millimetres. */
@@ -101,8 +104,8 @@ const LAYERS = [
 ] as const
 /** How many pictures of single hairs lie side by side across a sheet. */
 const STREAKS = 2.8
-/** A loose strand: steps along its length, and millimetres. */
-const STRAND = { steps: 14, width: 5.5, thick: 3, lift: 2 }
+/** A loose strand, millimetres. */
+const STRAND = { thick: 3, lift: 2 }
 
 /**
  * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
@@ -116,7 +119,7 @@ export type HairPart = HeadPart & { readonly normals: Float64Array; readonly cor
 export function hair(
   style: HairStyle,
   solid: Field,
-): { readonly mass: HairPart; readonly strands: HairPart } {
+): { readonly mass: HairPart; readonly strands: HairPart; readonly onSkin: HairPart } {
   const brush = new Brush(style, solid)
   style.sheets.forEach((sheet, s) => {
     const random = (i: number, k: number) => hash(i, k, s + 40)
@@ -153,11 +156,26 @@ export function hair(
     }
     brush.hairline(sheet, random)
     for (let i = 0; i < sheet.strands; i++) {
-      const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
+      // More of them along her face, where some stray onto her forehead.
+      const root = ((i + random(i, 7)) / sheet.strands) ** 1.6
+      const from = 0.02 + 0.2 * random(i, 8)
       brush.strand(sheet, {
-        at,
-        from: 0.06 + 0.28 * random(i, 8),
-        to: length(at) * (0.88 + 0.16 * random(i, 9)),
+        at: [root, root + 0.24 * (random(i, 12) - 0.6)],
+        way: [from, from + 0.25 + 0.2 * random(i, 9)],
+        steps: 8,
+        tone: 1.06 + 0.1 * random(i, 11),
+      })
+    }
+  })
+  style.onSkin.forEach((patch, s) => {
+    const random = (i: number, k: number) => hash(i, k, s + 42)
+    for (let i = 0; i < patch.strands; i++) {
+      const at = (i + 0.2 + 0.6 * random(i, 7)) / patch.strands
+      const length = curveThrough(patch.lengths, at)
+      brush.strandOnSkin(patch, {
+        at: [at, at],
+        way: [0.06 + 0.28 * random(i, 8), length * (0.88 + 0.16 * random(i, 9))],
+        steps: 14,
         tone: 1.06 + 0.1 * random(i, 11),
       })
     }
@@ -184,11 +202,20 @@ class Growing {
   }
 }
 
+interface Place {
+  point: Vec3
+  readonly normal: Vec3
+  readonly across: Vec3
+  /** How far apart things are that lie 1 apart across the sheet, millimetres. */
+  readonly apart: number
+}
+
 class Brush {
   readonly #style: HairStyle
   readonly #solid: Field
   readonly #mass = new Growing()
   readonly #loose = new Growing()
+  readonly #onSkin = new Growing()
 
   constructor(style: HairStyle, solid: Field) {
     this.#style = style
@@ -196,7 +223,7 @@ class Brush {
   }
 
   parts() {
-    return { mass: this.#mass.part(), strands: this.#loose.part() }
+    return { mass: this.#mass.part(), strands: this.#loose.part(), onSkin: this.#onSkin.part() }
   }
 
   /** Hair doesn't begin along a line. */
@@ -253,10 +280,11 @@ class Brush {
       // thinner than a pixel it breaks into dots.
       const wide = 1.04 * (1 - share ** 2)
       const [first, last, high] = lift(t)
-      const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
+      const swing = smoothstep(0.36, 0.62, t) * this.#style.wave
       return Array.from({ length: columns }, (_, k) => {
         const x = (2 * k) / (columns - 1) - 1
         const at = mix(middle, between[x < 0 ? 0 : 1], Math.abs(x) * wide)
+        const foremost = between[0] === 0 && k === 0
         const turn = at * 3 + t * this.#style.waves * 2 * Math.PI
         const up = mix(x < 0 ? first : last, high, 1 - x * x)
         const place = this.#place(
@@ -264,11 +292,9 @@ class Brush {
           at,
           t,
           mix(high, up, Math.min(1, wide)) + Math.cos(turn) * 0.06 * swing,
-          Math.sin(turn) * swing + aside * share * share,
+          Math.sin(turn) * swing + aside * share * share + (foremost ? uneven(t, sheet.side) : 0),
           // Along her face it comes out of the skin. Its tip stays off her as a whole, or it would end blunt.
-          between[0] === 0 && k === 0
-            ? mix(mix(-1, 1, smoothstep(0.35, 0.5, t)), 2 + high, share)
-            : undefined,
+          foremost ? mix(mix(-1, 1, smoothstep(0.35, 0.5, t)), 2 + high, share) : undefined,
           snug(at, t),
         )
         return { ...place, at, t, x, rise: high - (x < 0 ? first : last) }
@@ -305,23 +331,44 @@ class Brush {
     sheets.sheet(rows.length, columns, { flip: sheet.side > 0 })
   }
 
+  /** Lays a strand over the locks. */
   strand(sheet: HairSheet, strand: Strand): void {
-    const { sheets } = this.#loose
-    const line = Array.from({ length: STRAND.steps + 1 }, (_, i) => {
+    const line = this.#along(strand, (at, t, up) => {
+      const swing = smoothstep(0.36, 0.62, t) * this.#style.wave
+      const turn = at * 3 + t * this.#style.waves * 2 * Math.PI
+      return this.#place(sheet, at, t, up + 4 * hanging(t), Math.sin(turn) * swing, undefined, snug(at, t))
+    })
+    this.#draw(this.#loose, line, sheet, strand)
+  }
+
+  strandOnSkin(patch: LooseHair, strand: Strand): void {
+    const line = this.#along(strand, (at, t, up) => this.#place(patch, at, t, up, 0, undefined, 1))
+    this.#draw(this.#onSkin, line, patch, strand)
+  }
+
+  #along({ at, way, steps }: Strand, place: (at: number, t: number, up: number) => Place) {
+    const line = Array.from({ length: steps + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
-      const t = mix(strand.from, strand.to, (i / STRAND.steps) ** 1.12)
-      const turn = strand.at * 3 + t * this.#style.waves * 2 * Math.PI
-      const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
-      const up = mix(-2, STRAND.lift, smoothstep(strand.from, strand.from + 0.25, t))
-      // Close to her all the way down: off her cheek it would show as a whisker from her other side.
-      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose, undefined, 1), t }
+      const t = mix(...way, (i / steps) ** 1.12)
+      const up = mix(-2, STRAND.lift, smoothstep(way[0], way[0] + 0.25, t))
+      return { ...place(mix(...at, smoothstep(...way, t)), t, up), t }
     })
     settle(line)
-    const { steps } = STRAND
+    return line
+  }
+
+  #draw(
+    into: Growing,
+    line: readonly (Place & { t: number })[],
+    { guides, width: full }: LooseHair,
+    strand: Strand,
+  ): void {
+    const { steps } = strand
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
     const [before, last] = [line[steps - 2]!.point, line[steps - 1]!.point]
     line[steps]!.point = mix3(line[steps]!.point, add(last, sub(last, before)), 0.7)
-    const chance = hash(Math.round(strand.at * 1e4), 400, 3)
+    const chance = hash(Math.round(strand.at[0] * 1e4), 400, 3)
+    const long = lengthOf(guides[0]!) / LONGEST
     line.forEach(({ point, normal, across, t }, i) => {
       const share = (i / steps) ** 1.12
       const way = normalize(sub(line[Math.min(steps, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
@@ -333,30 +380,34 @@ class Brush {
       // They end in points, some early and slender, some late.
       const taper = mix(0.45, 0.75, (chance * 7) % 1)
       const tip = 1 - clamp((share - taper) / (1 - taper)) ** 2
-      const width = STRAND.width * mix(0.12, 1, smoothstep(0, 0.25, share)) * mix(0.05, 1, tip)
+      const width = full * mix(0.12, 1, smoothstep(0, 0.25, share)) * mix(0.05, 1, tip)
       const thick =
         STRAND.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.6, share)) * mix(0.1, 1, tip)
       for (const x of [-1, 0, 1]) {
         const y = 1 - Math.abs(x)
-        this.#loose.add(
-          // It lies on her cheek and goes with her head: swinging, it too showed from there.
-          line[0]!.point,
+        into.add(
+          point,
           add(add(point, wide, (x * width) / 2), up, (y * 0.5 - x * x * 0.35) * thick),
           normalize(add(add(scale(normal, smooth), wide, x * 0.45), up, 0.15 + 0.5 * y)),
         )
-        sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), 0.75 * t * LENGTHS)
+        into.sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), long * t * LENGTHS)
         const light = (strand.tone * mix(0.82, 1.03, y) * rooted(t)) / BRIGHTEST
-        sheets.colours.push(light, light, light, y * smoothstep(0, 0.16, share) * smoothstep(1, 0.85, share))
+        into.sheets.colours.push(
+          light,
+          light,
+          light,
+          y * smoothstep(0, 0.16, share) * smoothstep(1, 0.85, share),
+        )
       }
     })
-    sheets.sheet(steps + 1, 3)
+    into.sheets.sheet(steps + 1, 3)
   }
 
   /**
    * A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. `least` is how
    * far off her it stays, and `snug` how much of what is farther it comes down to that, 0..1.
    */
-  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0, least?: number, snug = 0) {
+  #place(sheet: LooseHair, at: number, t: number, lift: number, aside = 0, least?: number, snug = 0): Place {
     const here = this.#on(sheet, at, t)
     const [left, right] = [at < 0 ? at - 0.02 : Math.max(0, at - 0.02), Math.min(Math.max(1, at), at + 0.02)]
     const span = sub(this.#on(sheet, right, t), this.#on(sheet, left, t))
@@ -378,7 +429,7 @@ class Brush {
   }
 
   /** A point of the sheet; below 0 and above 1 it goes on beyond its edges. */
-  #on(sheet: HairSheet, at: number, t: number): Vec3 {
+  #on(sheet: LooseHair, at: number, t: number): Vec3 {
     const edge = clamp(at)
     if (at !== edge) return sub(scale(this.#on(sheet, edge, t), 2), this.#on(sheet, 2 * edge - at, t))
     const along = (axis: 0 | 1 | 2) =>
@@ -404,6 +455,12 @@ function settle(way: readonly { point: Vec3 }[]): void {
   }
 }
 
+/** The picture shows hair of this length, millimetres. */
+const LONGEST = 330
+
+const lengthOf = (way: readonly Vec3[]) =>
+  way.slice(1).reduce((sum, point, i) => sum + distance(point, way[i]!), 0)
+
 /** Lays a picture across a sheet, again and again and without a seam: what is packed can't point beyond its edges. */
 const toAndFro = (across: number) => 1 - Math.abs((across % 2) - 1)
 
@@ -419,6 +476,10 @@ const rooted = (t: number) => mix(0.66, 1, smoothstep(0, 0.1, t))
 /** How far the foremost lock's edge has rolled inwards to her face, millimetres. */
 const rolled = (t: number) => -11 * smoothstep(0.3, 0.55, t)
 
+/** How far the edge along her forehead strays from its line, millimetres. */
+const uneven = (t: number, side: number) =>
+  10 * (noise(26 * t, 0, side + 5) - 0.5) * smoothstep(0.02, 0.06, t) * smoothstep(0.5, 0.35, t)
+
 /** How closely hair lies on her head: along the parting, where it has its roots, and along her forehead. */
 const snug = (at: number, t: number) =>
   Math.max(
@@ -426,62 +487,5 @@ const snug = (at: number, t: number) =>
     clamp(1 - t / PARTING) ** 2 * mix(0.25, 1, smoothstep(0.45, 0.1, at)) * smoothstep(0.7, 0.45, at),
   )
 
-/** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
-const BRIGHTEST = 1.2
-
 /** The light of the fine hairs on her forehead. */
 const FINE = 1.05 / BRIGHTEST
-
-/** How far down a lock turns into the light from above and shines, by share of its length. */
-const SHEEN = 0.24
-
-/** Pixels a side. */
-export const STRANDS_SIZE = 256
-
-/**
- * Where the picture's lengths end and its single hairs begin, from the top. Nothing is drawn between the two, or its
- * smaller sizes would mix them.
- */
-export const LENGTHS = 0.8
-const WISPS = 0.9
-/** Hairs that end together in a point, pixels, and how much of the length their ends take up. */
-const TUFT = 17
-const ENDS = 0.1
-/** Down to there the picture has no gaps. What has a shape of its own shows no more of it. */
-const SOLID = (0.96 - ENDS) * LENGTHS
-
-/**
- * Single hairs as light and dark streaks, from root to tip, where they end in tufts. Below lies a row of short fine
- * hairs with gaps between them, for what lies loose.
- */
-export function strandPicture([root, middle, tip]: HairColours, size: number): Picture {
-  const pixels = new Uint8Array(size * size * 4)
-  const scale = size / STRANDS_SIZE
-  const hairColour = (t: number): Vec3 =>
-    t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
-  for (let x = 0; x < size; x++) {
-    const fine = hash(x, 0, 77)
-    const coarse = hash(Math.floor(x / 5), 1, 77)
-    const lock =
-      0.5 + 0.5 * Math.sin((x / size) * 2 * Math.PI * 9 + 3 * Math.sin((x / size) * 2 * Math.PI * 2))
-    const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
-    const tuft = x / scale / TUFT
-    const off = Math.abs((tuft % 1) * 2 - 1)
-    const end = 0.98 - ENDS * (0.25 * hash(Math.floor(tuft), 2, 77) + 0.6 * off ** 1.3 + 0.15 * fine)
-    const stray = hash(x, 3, 77) > 0.6 ? 0.4 + 0.6 * hash(x, 4, 77) : 0
-    const start = 0.45 * hash(x, 5, 77)
-    for (let y = 0; y < size; y++) {
-      const v = (y + 0.5) / size
-      const wisp = (v - WISPS) / (1 - WISPS)
-      const t = wisp < 0 ? v / LENGTHS : mix(0.25, 0.5, wisp)
-      const sheen = wisp < 0 ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
-      const cover =
-        wisp < 0
-          ? clamp(0.5 + (end - t) * 30)
-          : stray * smoothstep(start, start + 0.2, wisp) * smoothstep(1, 0.6, wisp)
-      const colour = hairColour(t).map((c) => toSrgb(Math.min(1, c * BRIGHTEST * sheen)) * light)
-      pixels.set([...colour.map(Math.round), Math.round(255 * cover)], (y * size + x) * 4)
-    }
-  }
-  return { width: size, height: size, pixels }
-}

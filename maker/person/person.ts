@@ -5,14 +5,15 @@ import { png } from '../gltf/png'
 import { type Mesh, vertexCount } from '../mesh/mesh'
 import type { Progress } from '../recipe'
 import { type Joint, jointIndex, rightName } from '../rig/skeleton'
-import { strongestFour } from '../rig/weights'
+import { type SkinWeights, strongestFour } from '../rig/weights'
 import { type BodySkin, buildBody, hairWeights, headWeights } from './body'
 import { type BodyField, type BodyShape, bodyField } from './body-field'
 import { complexion } from './complexion'
 import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
 import { type EarShape, ear } from './ear'
 import { PLAIN_SKIN_UV } from './face-paint'
-import { type HairPart, type HairStyle, hair, STRANDS_SIZE, strandPicture } from './hair'
+import { type HairPart, type HairStyle, hair } from './hair'
+import { STRANDS_SIZE, strandPicture } from './hair-picture'
 import { buildHead, type HeadLooks, type HeadRecipe } from './head'
 import { type HeadField, type HeadShape, headField, toModel } from './head-field'
 import { nails } from './nails'
@@ -101,25 +102,21 @@ export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
     darkened(face, bare, SHADES.skin, ON_SKIN),
     darkened(ears, bare, SHADES.skin, ON_SKIN),
     ...features,
-    coarse(darkened(body, bare, SHADES.skin, ON_BODY)),
+    darkened(body, bare, SHADES.skin, ON_BODY),
     ...drafts.nails,
     darkened(mane, dressed, SHADES.hair, IN_HAIR),
     darkened(strands, dressed, SHADES.hair, IN_HAIR),
   ])
 }
 
-/** Skin is so bright that steps this small don't show, and its colours pack to a third. Linear light. */
+/** Steps of colour too small to show, with which colours pack to a third. Linear light. */
 const COLOUR_STEP = 2 ** -7
-
-const coarse = (draft: Draft): Draft => ({
-  ...draft,
-  colours: Float32Array.from(draft.colours!, (v) => Math.round(v / COLOUR_STEP) * COLOUR_STEP),
-})
 
 /** A surface darkened where its surroundings keep the light away. */
 export function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeOptions): Draft {
   const open = world.openness(draft.mesh, draft.normals, options)
-  return { ...draft, colours: shaded(open, draft.colours, tint) }
+  const colours = shaded(open, draft.colours, tint)
+  return { ...draft, colours: colours.map((v) => Math.round(v / COLOUR_STEP) * COLOUR_STEP) }
 }
 
 async function bothEars({ head, ear: shape, joints }: PersonRecipe, face: Draft): Promise<Draft> {
@@ -159,17 +156,25 @@ function hairDrafts(
     const skin = head.skin(x, y, z)
     return y < NECK ? Math.min(skin, worn(x * k + ox, y * k + oy, z * k + oz) / k) : skin
   }
-  const { mass, strands } = hair(style, solid)
+  const { mass, strands, onSkin } = hair(style, solid)
   const bytes = png(strandPicture(style.colours, STRANDS_SIZE))
   const picture: TextureFile = { path: 'textures/hair.png', type: 'image/png', bytes }
-  const draft = (name: string, look: Look, part: HairPart): Draft => {
-    const cores = { positions: toModel(shape, part.cores.slice()), triangles: part.mesh.triangles }
-    const weights = () => strongestFour(hairWeights(cores, joints, style.chains), joints.length)
-    return { ...headDraft(name, look, shape, part, weights), normals: part.normals }
+  const draft = (name: string, look: Look, part: HairPart, weights: SkinWeights): Draft => ({
+    ...headDraft(name, look, shape, part, () => weights),
+    normals: part.normals,
+  })
+  const hanging = ({ cores, mesh: { triangles } }: HairPart) => {
+    const places = { positions: toModel(shape, cores.slice()), triangles }
+    return strongestFour(hairWeights(places, joints, style.chains), joints.length)
   }
+  const look = looks.strands(picture)
+  const skull = rigid([[jointIndex(joints, 'head.x'), 1]])
   return [
-    draft('Hed_Hair', looks.hair(picture), mass),
-    draft('Hed_Hair_Strands', looks.strands(picture), strands),
+    draft('Hed_Hair', looks.hair(picture), mass, hanging(mass)),
+    joinDrafts([
+      draft('Hed_Hair_Strands', look, strands, hanging(strands)),
+      draft('Hed_Hair_Strands', look, onSkin, skull(onSkin.mesh)),
+    ]),
   ]
 }
 

@@ -99,8 +99,8 @@ const STEP = { body: 2 ** -11, head: 2 ** -12 } // metres
 /** A piece of her or of her wardrobe with what moves it by itself. Skin with as many shapes shares a program. */
 export function alive(piece: Piece): Piece {
   if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS, STEP.body))
-  if (/^Hed_(Hair|Hair_Strands|Ears)$|^Ac_Jewels$/.test(piece.name))
-    return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
+  if (/^Hed_Hair/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.body))
+  if (/^Hed_Ears$|^Ac_Jewels$/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
   return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD, STEP.head) : inTrunk)
 }
 

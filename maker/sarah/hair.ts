@@ -195,6 +195,18 @@ const FRONT: Vec3[][] = [
   ],
 ]
 
+/** Short hair at her nape, which shows when what hangs over it falls aside. */
+const NAPE: Vec3[][] = [-1, 0, 1].map((side) => {
+  const ahead = 22 * side * side
+  return [
+    [54 * side, 40, ahead - 86],
+    [54 * side, 22, ahead - 76],
+    [50 * side, 4, ahead - 62],
+    [42 * side, -14, ahead - 46],
+    [32 * side, -40, ahead - 43],
+  ]
+})
+
 /** How far along the foremost guides her forehead goes. */
 const FOREHEAD = 6
 const [ahead, behind] = [RIGHT[0]!.slice(0, FOREHEAD), LEFT[0]!.slice(0, FOREHEAD)]
@@ -229,8 +241,8 @@ export const HAIR_STYLE: HairStyle = {
       lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.92, 0.86],
       locks: 17,
       hairline: 0.46,
-      strands: 0,
-      wave: 1,
+      strands: 20,
+      width: 5.5,
     },
     {
       guides: LEFT,
@@ -239,9 +251,12 @@ export const HAIR_STYLE: HairStyle = {
       locks: 16,
       // Over her ear fine hairs would end in the air, as if cut off.
       hairline: 0.36,
-      strands: 0,
-      wave: 1,
+      strands: 20,
+      width: 5.5,
     },
-    { guides: FRONT, side: 1, lengths: [0.72, 0.78, 0.8], locks: 0, hairline: 0, strands: 9, wave: 0.3 },
+  ],
+  onSkin: [
+    { guides: FRONT, lengths: [0.72, 0.78, 0.8], strands: 9, width: 5.5 },
+    { guides: NAPE, lengths: [0.8, 1, 0.8], strands: 16, width: 20 },
   ],
 }
