@@ -1,4 +1,4 @@
-import { changeDetail } from '../looks/change-detail'
+import { CLOTHES, changeDetail } from '../looks/change-detail'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -7,10 +7,10 @@ import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
 import {
-  isAddition,
   missingPiece,
   otherPiece,
   unknownClothes,
+  withAddition,
   withoutExchanged,
   withoutPiece,
 } from './pieces'
@@ -25,19 +25,24 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
-  const addition = additionIn(stylist, plan)
-  if (addition) return restyle(stylist, addition, job)
   const { looks } = stylist.host
   const request = lookRequest(stylist, plan)
   const { rules } = stylist
   const isDetail = request.looks !== undefined
   const note = rules && !isDetail && !plan.another ? unknownClothes(rules, plan.prompt ?? '') : ''
+  const isNext = plan.another && !wantsMore(stylist, plan)
   const make = async () => {
-    if (plan.another) await looks.another()
+    if (isNext) await looks.another()
     else await looks.generate(request)
     return null
   }
   return tryOn(stylist, plan, job, make, note)
+}
+
+/** After a coat, another outfit is more than another coat. */
+function wantsMore(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const before = stylist.host.looks.session?.prompt
+  return CLOTHES.test(prompt) && detailIn(stylist, { kind: 'look', prompt: before }) !== null
 }
 
 /** Changes what she wears, or wore before, a little. */
@@ -61,24 +66,26 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   if (asksForUsual(plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
-  const change = plan.kind === 'look' ? additionIn(stylist, plan) : plan
-  if (!change) return looks.ahead(lookRequest(stylist, plan))
-  const batch = changedLooks(stylist, change)
-  return batch?.looks.length ? looks.ahead(requestFor(stylist, change, batch)) : null
-}
-
-/** "Put on a coat" as a change to what she wears. Null for a whole new look. */
-function additionIn({ rules }: Stylist, plan: BodyPlan): BodyPlan | null {
-  const isOne = rules && !plan.another && isAddition(rules, plan.prompt ?? '')
-  return isOne ? { ...plan, direction: 'swap_piece' } : null
+  if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
+  const batch = changedLooks(stylist, plan)
+  return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { getAvatar, catalogue } = stylist.host
-  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
-  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detailIn(stylist, plan) }
 }
+
+/** What she wears with the one thing changed that was asked for. Null when more is to change, or before she is here. */
+function detailIn(stylist: Stylist, { prompt = '' }: BodyPlan): RelativeBatch | null {
+  const { getAvatar, catalogue: wardrobe, looks } = stylist.host
+  const [avatar, catalogue] = [getAvatar(), wardrobe()]
+  if (!avatar?.options || !catalogue) return null
+  const { selection: current } = avatar.options
+  const worn = { catalogue, current, seed: seedOf(stylist) }
+  return changeDetail(catalogue, current, prompt) ?? withAddition(worn, prompt, looks.shown.get(avatar))
+}
+
+const seedOf = ({ host }: Stylist) => Math.trunc(host.now()) | 0
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
   prompt,
@@ -97,7 +104,7 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (!avatar?.options || !catalogue) return null
   const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
   const base = { ...avatar.options.selection, ...before }
-  const seed = Math.trunc(host.now()) | 0
+  const seed = seedOf(stylist)
   const recent = looks.shown.get(avatar)
   const worn = { catalogue, current: base, seed }
   const detail = changeDetail(catalogue, base, prompt)

@@ -12,17 +12,6 @@ import { EXCHANGED } from './plan-phrases'
 /** The words of a change without the piece that goes: named there, it would be looked for. */
 export const withoutExchanged = (text: string): string => text.replace(EXCHANGED, ' ')
 
-/** Worn with any other clothes. */
-const ADDED: readonly Part[] = ['outer', 'neck', 'feet']
-
-/** Whether a text puts on nothing that her other clothes would have to make way for. */
-export function isAddition(rules: LookRules, text: string): boolean {
-  const { wish, tags } = readRequest(rules, text)
-  const named = wish.wanted.flatMap(({ ids }) => ids)
-  const isAdded = ({ id, part }: Garment) => !named.includes(id) || ADDED.includes(part)
-  return named.length > 0 && wish.missing.length === 0 && tags.size === 0 && rules.garments.every(isAdded)
-}
-
 /** Why a piece that a text asks for can't come on; empty when it can, or when none is named. */
 export function missingPiece(rules: LookRules, text: string): string {
   const { wanted, missing } = wishFor(rules, withoutExchanged(text))
@@ -89,11 +78,8 @@ export function otherPiece(
   const worn = garmentsOf(catalogue, current) ?? []
   const named = namedIn(rules, worn, text)
   if (named.length === 0) return { looks: [], notes: [NOT_ON_HER] }
-  const rest = (set: readonly Garment[]) =>
-    garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
   const key = garmentKey(worn)
-  const others = garmentSets(rules)
-    .filter((set) => rest(set) === rest(worn))
+  const others = setsBut(named, rules, worn)
     .map(garmentKey)
     .filter((other) => other !== key)
   const only = others.length > 0 ? others : [key]
@@ -103,8 +89,41 @@ export function otherPiece(
   return { looks, notes }
 }
 
-/** The pieces on her that a text names. */
-function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {
+/** Worn with any other clothes. */
+const ADDED: readonly Part[] = ['outer', 'neck', 'feet']
+
+/**
+ * What she wears with the coat or the shoes that a text puts on. Null when it asks for more than that, or when other
+ * clothes would have to make way.
+ */
+export function withAddition(
+  { catalogue, current, seed }: Worn,
+  text: string,
+  recent: readonly string[] = [],
+): RelativeBatch | null {
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules) return null
+  const { wish, tags } = readRequest(rules, text)
+  const named = namedIn(rules, rules.garments, text)
+  if (wish.missing.length > 0 || tags.size > 0 || !named.every(({ part }) => ADDED.includes(part)))
+    return null
+  const only = setsBut(named, rules, garmentsOf(catalogue, current) ?? [])
+    .filter((set) => namedIn(rules, set, text).length > 0)
+    .map(garmentKey)
+  if (only.length === 0) return null
+  const { looks, notes } = generateLooks(catalogue, { current, prompt: text, only, keep: true, recent, seed })
+  return { looks, notes }
+}
+
+/** Her sets of clothes that are what she wears, but for the parts of these pieces. */
+function setsBut(pieces: readonly Garment[], rules: LookRules | null, worn: readonly Garment[]) {
+  const rest = (set: readonly Garment[]) =>
+    garmentKey(set.filter(({ part }) => !pieces.some((piece) => piece.part === part)))
+  return garmentSets(rules).filter((set) => rest(set) === rest(worn))
+}
+
+/** The pieces among these garments that a text names. */
+function namedIn(rules: LookRules | null, garments: readonly Garment[], text: string): readonly Garment[] {
   const named = rules ? readRequest(rules, text).wish.wanted.flatMap(({ ids }) => ids) : []
-  return worn.filter(({ id }) => named.includes(id))
+  return garments.filter(({ id }) => named.includes(id))
 }

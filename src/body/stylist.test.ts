@@ -143,6 +143,16 @@ describe('looks', () => {
     expect(her.wears()).toMatchObject({ 'texture:dress': dress })
   })
 
+  it('wears another outfit after a coat, and not just another coat', async () => {
+    await ask('put on a blue dress')
+    await ask('put on a coat')
+    const { 'texture:dress': dress } = her.wears()
+    const result = her.stylist.run({ kind: 'look', another: true, prompt: 'another outfit' })
+    await vi.runAllTimersAsync()
+    expect(await result).toMatchObject({ ok: true })
+    expect(her.wears()['texture:dress']).not.toBe(dress)
+  })
+
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()
