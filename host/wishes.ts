@@ -67,7 +67,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
   ],
   [/\bsurprise me with a few\b|有(?:什么|哪些)衣服/i, { wants: 'show' }],
   [
-    /\b(?:liked|preferred) (?:the (?:other|last|first) one|it) (?:better|more)\b|\bthe (?:other|last|first) one was (?:better|nicer)\b|还是刚才的好/i,
+    /\b(?:liked|preferred) (?:the (?:other|old|last|first) one|it) (?:better|more)\b|\bprefer the (?:other|old|last|first) \w+[.!]*$|\bthe (?:other|old|last|first) \w+ was (?:better|nicer)\b|还是刚才的好/i,
     { wants: 'back' },
   ],
 ]
@@ -97,7 +97,7 @@ const FLATTERY = new RegExp(
 /** A line as it is put to her page, which takes praise for no order. */
 export const withoutFlattery = (line: string): string => line.replace(FLATTERY, '')
 
-const FEATURE = new RegExp(`^(?:your )?(?:${COLOUR}|blonde?|ginger) (?:hair|eyes)$`)
+const FEATURE = new RegExp(`^(?:(?:an?|the|your|some) )?(?:${COLOUR}|blonde?|ginger) (?:hair|eyes|shoes)$`)
 
 /** Whether a request names what she may wear, and no more: "a pink top with blue jeans", "brown hair". */
 export function isAllWorn(request: string): boolean {

@@ -42,11 +42,12 @@ const WITHOUT = /^(?:no|without) (?:more )?(?<worn>earrings|make-?up|coat|jacket
 const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
-/** Around what is wanted after all: "no wait, go back to jeans", "brown hair again", "a red one instead". */
-const AFTER_ALL = new RegExp(
+/** Around what is wanted: "no wait, go back to jeans", "what about red hair", "brown hair again", "a red one instead". */
+const AROUND = new RegExp(
   [
-    "^(?:(?:no|wait|actually|maybe|rather|or|i meant?|i(?:'d| would)? (?:rather|prefer)(?: have| see)?",
-    '|(?:(?:go|change|switch) )?back (?:in)?to),? )+|,? (?:again|instead|after all|rather|maybe|then)$',
+    "^(?:(?:no|and|wait|actually|maybe|rather|or|i meant?|i (?:prefer|liked)|i(?:'d| would) (?:rather|prefer|like)(?: to)?",
+    '|(?:i want to )?see you (?:in|with)|i want you in|have|try|(?:what|how) about|(?:(?:go|change|switch) )?back (?:in)?to),? )+',
+    '|,? (?:again|instead|after all|rather|maybe|then|more|better)$',
   ].join(''),
   'g',
 )
@@ -66,6 +67,7 @@ function pieceIn(order: string): string {
 }
 
 const isPose = (order: string) => ['pose', 'act'].includes(rulesPlan(order)?.kind ?? '')
+const isLook = (order: string) => ['look', 'restyle'].includes(rulesPlan(order)?.kind ?? '')
 
 /** To the look or the pose before, in the language of a line that asks for it in other words. */
 export const wayBack = (line: string): string => worded(langOf(line), 'change back', '换回去')
@@ -89,8 +91,9 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   const { same, change } = WITH.exec(request)?.groups ?? {}
   if (change && (shows || same)) return `this outfit but ${change}`
   if (STOPS.test(request) && isPose(order)) return 'stop posing'
-  const wanted = request.replace(AFTER_ALL, '')
-  const { colour, chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(wanted)?.groups) || {}
+  const wanted = request.replace(AROUND, '')
+  const isDressed = NEW_LOOK.test(answer) || (shows && isLook(order))
+  const { colour, chinese = '' } = (isDressed && THE_COLOUR.exec(wanted)?.groups) || {}
   const piece = pieceIn(order)
   if (namesClothes(chinese)) return piece ? `把${piece}换成${chinese}的` : `换成${chinese}的`
   if (colour) return `make ${piece ? `your ${piece}` : 'it'} ${colour}`

@@ -72,7 +72,7 @@ it.each([
   ['good girl, thank you', ''],
   ['No, wave', 'wave'],
   ['no, thank you', ''],
-  ['pink hair and a summer dress', 'look: pink hair and a summer dress'],
+  ['pink hair, a dress and black shoes', 'look: pink hair, a dress and black shoes'],
   ['blue eyes', ''],
   ['wake up!', 'rests'],
   ['给我跳个舞', 'joyful-sway'],
@@ -199,11 +199,11 @@ it('takes a line for what it means after those before it', () => {
     'this outfit but with boots',
     'this outfit but with jeans',
   ])
-  expect(['brown hair again please', 'go back to jeans and a t-shirt', 'back to work'].map(said)).toEqual([
-    'wear brown hair',
-    'wear jeans and a t-shirt',
-    'back to work',
-  ])
+  expect(
+    ['brown hair again please', 'what about red hair?', 'go back to jeans and a t-shirt', 'back to work'].map(
+      said,
+    ),
+  ).toEqual(['wear brown hair', 'wear red hair', 'wear jeans and a t-shirt', 'back to work'])
   expect(['none of them', '我不喜欢', '我不喜欢，换一套'].map(said)).toEqual([
     'never mind',
     '换回去',
@@ -212,6 +212,10 @@ it('takes a line for what it means after those before it', () => {
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
   expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')
+  expect(inContext('blue?', { order: 'wear a dress', answer: 'Thank you!', shows: true })).toBe(
+    'make your dress blue',
+  )
+  expect(inContext('blue', { order: 'dance', answer: 'Thank you!', shows: true })).toBe('blue')
   expect(after('wear a dress', 'no, the other one')).toBe('another dress')
   expect(after('穿条裙子', '有红色的吗？')).toBe('把裙子换成红色的')
   expect(after('put on a dress', 'no earrings please')).toBe('take off your earrings')
