@@ -34,6 +34,15 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     { heard: 'sad', said: 'sad', reaction: 'none', reply: ['Oh no… I’m sorry!', '呜呜，对不起……'] },
   ],
   [
+    /^(?:i(?:'m| am) )?(?:(?:so|very|really) )?sorry[ .!]*$|^对不起/i,
+    {
+      heard: 'smile',
+      said: 'smile',
+      reaction: 'none',
+      reply: ['It’s all right!', '没关系！'],
+    },
+  ],
+  [
     /\b(?:unfair|stole|stolen|cheated)\b/i,
     {
       heard: 'angry',
@@ -82,7 +91,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
-    /\b(?:good (?:girl|boy|dog|puppy)|well done|(?:here's|have|take) (?:an?|your|this|some) (?:treats?|bone|snack|biscuit|cookie)|you(?:'re| are|’re) (?:so )?(?:sweet|cute|adorable|amazing|the best))\b/i,
+    /\b(?:good (?:girl|boy|dog|puppy)|well done|(?:here's|have|take) (?:an?|your|this|some) (?:treats?|bone|snack|biscuit|cookie)|you(?:'re| are|’re) (?:so |very )?(?:sweet|cute|adorable|amazing|beautiful|gorgeous|pretty|lovely|wonderful|the best))\b/i,
     {
       heard: 'beam',
       said: 'affection',

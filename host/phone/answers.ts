@@ -7,6 +7,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     /^are you (?:ok|okay|comfortable|alright|all right|happy|cold|ready|there)\b/i,
     ['Yes, I’m fine, thank you!', '我很好，谢谢！'],
   ],
+  [/^can you (?:hear|see) me\b/i, ['Yes, I can!', '能呀！']],
   [/\bcall me\b(?! \w)/i, ['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。']],
   [
     /\bzoom in on\b/i,
