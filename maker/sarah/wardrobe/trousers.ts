@@ -59,8 +59,8 @@ export function beltChain(trousers: Field): Cloth {
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
       const turn = mix(0.3, 1.2, t)
-      return [0.2 * Math.sin(turn), 0.9 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      return [0.2 * Math.sin(turn), 0.915 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.04), 0.008, 0.0045), 0.021, 0.0016)
+  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.0045), 0.021, 0.0016)
   return { mesh, normals: smoothNormals(mesh) }
 }
