@@ -1,4 +1,4 @@
-import { CLOTHES, changeDetail } from '../looks/change-detail'
+import { changeDetail } from '../looks/change-detail'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -6,14 +6,7 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import {
-  missingPiece,
-  otherPiece,
-  unknownClothes,
-  withAddition,
-  withoutExchanged,
-  withoutPiece,
-} from './pieces'
+import { missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -30,19 +23,12 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   const { rules } = stylist
   const isDetail = request.looks !== undefined
   const note = rules && !isDetail && !plan.another ? unknownClothes(rules, plan.prompt ?? '') : ''
-  const isNext = plan.another && !wantsMore(stylist, plan)
   const make = async () => {
-    if (isNext) await looks.another()
+    if (plan.another) await looks.another()
     else await looks.generate(request)
     return null
   }
   return tryOn(stylist, plan, job, make, note)
-}
-
-/** After a coat, another outfit is more than another coat. */
-function wantsMore(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
-  const before = stylist.host.looks.session?.prompt
-  return CLOTHES.test(prompt) && detailIn(stylist, { kind: 'look', prompt: before }) !== null
 }
 
 /** Changes what she wears, or wore before, a little. */
@@ -72,20 +58,11 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detailIn(stylist, plan) }
+  const { getAvatar, catalogue } = stylist.host
+  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
+  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
 }
-
-/** What she wears with the one thing changed that was asked for. Null when more is to change, or before she is here. */
-function detailIn(stylist: Stylist, { prompt = '' }: BodyPlan): RelativeBatch | null {
-  const { getAvatar, catalogue: wardrobe, looks } = stylist.host
-  const [avatar, catalogue] = [getAvatar(), wardrobe()]
-  if (!avatar?.options || !catalogue) return null
-  const { selection: current } = avatar.options
-  const worn = { catalogue, current, seed: seedOf(stylist) }
-  return changeDetail(catalogue, current, prompt) ?? withAddition(worn, prompt, looks.shown.get(avatar))
-}
-
-const seedOf = ({ host }: Stylist) => Math.trunc(host.now()) | 0
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
   prompt,
@@ -104,7 +81,7 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (!avatar?.options || !catalogue) return null
   const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
   const base = { ...avatar.options.selection, ...before }
-  const seed = seedOf(stylist)
+  const seed = Math.trunc(host.now()) | 0
   const recent = looks.shown.get(avatar)
   const worn = { catalogue, current: base, seed }
   const detail = changeDetail(catalogue, base, prompt)

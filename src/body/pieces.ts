@@ -3,7 +3,7 @@ import { wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
 import { readRequest } from '../looks/look-request'
-import { type Garment, type LookRules, type Part, rulesFor } from '../looks/look-rules'
+import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
 import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
@@ -78,8 +78,11 @@ export function otherPiece(
   const worn = garmentsOf(catalogue, current) ?? []
   const named = namedIn(rules, worn, text)
   if (named.length === 0) return { looks: [], notes: [NOT_ON_HER] }
+  const rest = (set: readonly Garment[]) =>
+    garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
   const key = garmentKey(worn)
-  const others = setsBut(named, rules, worn)
+  const others = garmentSets(rules)
+    .filter((set) => rest(set) === rest(worn))
     .map(garmentKey)
     .filter((other) => other !== key)
   const only = others.length > 0 ? others : [key]
@@ -89,41 +92,8 @@ export function otherPiece(
   return { looks, notes }
 }
 
-/** Worn with any other clothes. */
-const ADDED: readonly Part[] = ['outer', 'neck', 'feet']
-
-/**
- * What she wears with the coat or the shoes that a text puts on. Null when it asks for more than that, or when other
- * clothes would have to make way.
- */
-export function withAddition(
-  { catalogue, current, seed }: Worn,
-  text: string,
-  recent: readonly string[] = [],
-): RelativeBatch | null {
-  const rules = rulesFor(catalogue.characterId)
-  if (!rules) return null
-  const { wish, tags } = readRequest(rules, text)
-  const named = namedIn(rules, rules.garments, text)
-  if (wish.missing.length > 0 || tags.size > 0 || !named.every(({ part }) => ADDED.includes(part)))
-    return null
-  const only = setsBut(named, rules, garmentsOf(catalogue, current) ?? [])
-    .filter((set) => namedIn(rules, set, text).length > 0)
-    .map(garmentKey)
-  if (only.length === 0) return null
-  const { looks, notes } = generateLooks(catalogue, { current, prompt: text, only, keep: true, recent, seed })
-  return { looks, notes }
-}
-
-/** Her sets of clothes that are what she wears, but for the parts of these pieces. */
-function setsBut(pieces: readonly Garment[], rules: LookRules | null, worn: readonly Garment[]) {
-  const rest = (set: readonly Garment[]) =>
-    garmentKey(set.filter(({ part }) => !pieces.some((piece) => piece.part === part)))
-  return garmentSets(rules).filter((set) => rest(set) === rest(worn))
-}
-
-/** The pieces among these garments that a text names. */
-function namedIn(rules: LookRules | null, garments: readonly Garment[], text: string): readonly Garment[] {
+/** The pieces on her that a text names. */
+function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {
   const named = rules ? readRequest(rules, text).wish.wanted.flatMap(({ ids }) => ids) : []
-  return garments.filter(({ id }) => named.includes(id))
+  return worn.filter(({ id }) => named.includes(id))
 }

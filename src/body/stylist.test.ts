@@ -136,23 +136,6 @@ describe('looks', () => {
     },
   )
 
-  it.each(['put on a coat', 'wear heels'])('keeps the rest on: %s', async (sentence) => {
-    await ask('put on a blue dress')
-    const { 'texture:dress': dress } = her.wears()
-    expect(await text(sentence)).toMatch(/^Here you go: .*navy v-neck dress/i)
-    expect(her.wears()).toMatchObject({ 'texture:dress': dress })
-  })
-
-  it('wears another outfit after a coat, and not just another coat', async () => {
-    await ask('put on a blue dress')
-    await ask('put on a coat')
-    const { 'texture:dress': dress } = her.wears()
-    const result = her.stylist.run({ kind: 'look', another: true, prompt: 'another outfit' })
-    await vi.runAllTimersAsync()
-    expect(await result).toMatchObject({ ok: true })
-    expect(her.wears()['texture:dress']).not.toBe(dress)
-  })
-
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()

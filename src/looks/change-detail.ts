@@ -12,7 +12,7 @@ import { type LookRules, rulesFor } from './look-rules'
 import { lookSwatches } from './worn-garments'
 
 /** With one of these, her clothes are meant too. */
-export const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣穿装]|造型/i
+const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣穿装]|造型/i
 
 const OFF = /\b(?:off|remove|without|no)\b|[摘脱]|(?:别|不要)戴/i
 
