@@ -288,11 +288,14 @@ export const NAP: Clip = {
           tail: { turn: 0, tilt: 0 },
         }),
       ],
-      [39, { jaw: { pitch: 0 } }],
-      [39.8, { jaw: { pitch: 24 } }],
-      [41.1, { jaw: { pitch: 26 } }],
-      [41.5, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
-      [41.55, { jaw: { pitch: 0 } }],
+      [38.7, { jaw: { pitch: 0 } }],
+      [39.5, { jaw: { pitch: 24 } }],
+      [40.7, { jaw: { pitch: 26 } }],
+      [41.1, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
+      [41.15, { jaw: { pitch: 0 } }],
+      // Her forepaws come back one by one: drawn in together, they would hover.
+      [41.4, { foreL: { x: 0, z: 0 }, foreR: { x: -1, z: 8 }, body: { pitch: 34 } }],
+      [41.75, { foreR: { x: 0, z: 0 } }],
     ],
     layers: [
       // Not on her feet: stretched as far as they go, they would leave the floor with it.
