@@ -37,3 +37,27 @@ it('reads a reply in the worker and shows its mouth shapes in time', async () =>
   expect(count('visemes', 'PP')).toBeGreaterThan(2)
   expect(count('sources', 'audio-model')).toBeGreaterThan(5 * count('sources', 'fallback'))
 })
+
+it('keeps her tongue in between two words, whatever she did before she spoke', async () => {
+  // The dice always say that she licks her lips.
+  const before = `${await simulatedClock()}; Math.random = () => 0.2`
+  const { page, until, call } = await lab.stage({ before, width: 64, height: 64 })
+  await until('ready')
+  await call('visible', true)
+  const farthest = (ms: number) =>
+    page.evaluate(async (ms) => {
+      let tongue = 0
+      await window.simulation.run(ms, () => {
+        for (const { mesh, index } of window.character.channels.get('tongueOut') ?? [])
+          tongue = Math.max(tongue, mesh.morphTargetInfluences?.[index] ?? 0)
+      })
+      return tongue
+    }, ms)
+  expect(await farthest(2000)).toBeGreaterThan(0.5)
+  await page.evaluate((pcm) => {
+    const now = performance.now() / 1000
+    window.puppy.audio(pcm, now, now, 'reply')
+  }, speech)
+  await farthest(400)
+  expect(await farthest(2000)).toBeLessThan(0.1)
+})

@@ -85,7 +85,9 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   page.talkFrame.run(now, speaking, mood)
 
   const shows = felt.some((face) => Object.keys(face.channels).length > 0)
-  const idle = idleFace(page, avatar, now, reduce || speaking || page.feels || shows || hasClip(avatar))
+  // A pause between two words is no rest: the lick that she broke off for her reply would come back in it.
+  const talks = speaking || page.voice.queued(now)
+  const idle = idleFace(page, avatar, now, reduce || talks || page.feels || shows || hasClip(avatar))
   const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
   return {
     ...voice,
