@@ -229,15 +229,26 @@ export const BOOTY_SHAKE: Clip = {
   },
 }
 
-/** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
-const SPARKLE = upright(bothPaws(paw(12, 17, 4, -8, -38)), {
-  hindL: { x: 0.2, turn: 12 },
-  hindR: { x: -0.2, turn: -12 },
-  body: { x: 0.8, y: -3.6, lean: -3 },
-  spine: { turn: 7 },
-  head: { pitch: -8, tilt: -12, turn: 0 },
+/**
+ * Both paws wide open beside her face, pads to the viewer. Her hips go out to one side, where her paw is lower or it would
+ * hide an eye, and her other hind leg kicks.
+ */
+const SPARKLE = upright({
+  foreL: paw(14, 14, 0, -8, -38),
+  foreR: paw(-12, 17, 4, -8, 38),
+  hindL: { x: 0.6, y: 0, turn: 12 },
+  hindR: { x: -4, y: 3.5, turn: -24 },
+  body: { x: 5, y: -2.4, lean: 6 },
+  spine: { turn: -4, tilt: -8 },
+  head: { pitch: -8, tilt: -14, turn: 0 },
   ears: { tilt: 0 },
 })
+
+/** Between two kicks, or she would hop from one foot to the other. */
+const FEET_DOWN: PuppyPose = { hindL: { x: 0.6, y: 0 }, hindR: { x: -0.6, y: 0 } }
+
+/** From one kick to the next, and when the first one comes, seconds. */
+const KICKS = { beat: 0.55, first: 0.62, sides: [SPARKLE, other(SPARKLE)] } as const
 
 export const JAZZ_HANDS: Clip = {
   id: 'jazz-dance',
@@ -250,7 +261,8 @@ export const JAZZ_HANDS: Clip = {
     ...toViewer([0.1, 0.5], [4.1, 4.7]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      ...onBeats(0.69, [SPARKLE, other(SPARKLE), SPARKLE, other(SPARKLE), SPARKLE], 0.62, 0.5),
+      ...onBeats(KICKS.beat, [...KICKS.sides, ...KICKS.sides, ...KICKS.sides], KICKS.first, 0.3),
+      ...[0, 1, 2, 3, 4, 5].map((beat) => [KICKS.first + (beat + 0.62) * KICKS.beat, FEET_DOWN] as const),
       [4.2, LANDED],
     ],
     layers: [
@@ -259,6 +271,8 @@ export const JAZZ_HANDS: Clip = {
       // Close to her cheeks: their tips would lie over her paws.
       during(() => ({ ears: { tilt: -18 } }), 0.4, 4.3),
       during(wag(2, 24, 1), 0.5, 4.5),
+      // Lowest on her way from one side to the other.
+      during(bounce(KICKS.beat, 1.2, KICKS.first / KICKS.beat), 0.7, 3.9),
     ],
   },
 }
