@@ -174,8 +174,8 @@ export function hair(
       const length = curveThrough(patch.lengths, at)
       brush.strandOnSkin(patch, {
         at: [at, at],
-        way: [0.06 + 0.28 * random(i, 8), length * (0.88 + 0.16 * random(i, 9))],
-        steps: 14,
+        way: [0.02 + 0.3 * random(i, 8), length * (0.62 + 0.38 * random(i, 9))],
+        steps: Math.round(lengthOf(patch.guides[0]!) / 20),
         tone: 1.06 + 0.1 * random(i, 11),
       })
     }

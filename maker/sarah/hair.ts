@@ -199,11 +199,13 @@ const FRONT: Vec3[][] = [
 const NAPE: Vec3[][] = [-1, 0, 1].map((side) => {
   const ahead = 22 * side * side
   return [
-    [54 * side, 40, ahead - 86],
+    [58 * side, 84, ahead - 88],
+    [58 * side, 52, ahead - 90],
     [54 * side, 22, ahead - 76],
     [50 * side, 4, ahead - 62],
     [42 * side, -14, ahead - 46],
-    [32 * side, -40, ahead - 43],
+    [32 * side, -34, ahead - 43],
+    [24 * side, -56, ahead - 46],
   ]
 })
 
@@ -241,7 +243,7 @@ export const HAIR_STYLE: HairStyle = {
       lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.92, 0.86],
       locks: 17,
       hairline: 0.46,
-      strands: 20,
+      strands: 17,
       width: 5.5,
     },
     {
@@ -251,12 +253,12 @@ export const HAIR_STYLE: HairStyle = {
       locks: 16,
       // Over her ear fine hairs would end in the air, as if cut off.
       hairline: 0.36,
-      strands: 20,
+      strands: 17,
       width: 5.5,
     },
   ],
   onSkin: [
-    { guides: FRONT, lengths: [0.72, 0.78, 0.8], strands: 9, width: 5.5 },
-    { guides: NAPE, lengths: [0.8, 1, 0.8], strands: 16, width: 20 },
+    { guides: FRONT, lengths: [0.78, 0.84, 0.86], strands: 9, width: 5.5 },
+    { guides: NAPE, lengths: [0.75, 0.98, 0.8, 0.98, 0.75], strands: 32, width: 14 },
   ],
 }
