@@ -57,7 +57,12 @@ const cocked =
   }
 
 /** How far her chin goes up in pride, and down in sorrow and in earnest, radians. */
-const CHIN = { up: 0.65, down: 0.35 } as const
+const CHIN = { up: 0.62, down: 0.35 } as const
+/**
+ * How strongly a shape is played when her chin is as far up as that. It moves points along straight lines: aimed at full
+ * weight, it would flatten her head where pride is mostly played, and aimed at that, swell her eyes at full weight.
+ */
+const PRIDE = 0.55
 
 /** Her chin goes up by so many radians. */
 const nodding =
@@ -71,8 +76,8 @@ const nodding =
 const raised = nodding(CHIN.up)
 const lowered = nodding(-CHIN.down)
 
-/** Chin up and chest out. */
-const high: BodyShape = (point) => add(raised(point), breath(point), 2.6)
+/** Chin up and chest out: from afar her eyes and her smile alone would be any smile. */
+const high: BodyShape = (point) => add(scale(raised(point), 1 / PRIDE), breath(point), 5)
 
 /** Where her tail leaves her rump, seen from behind, the way it points from there, and its length: metres. */
 const TAIL = { root: [0.012, 0.188], ahead: [0.52, 0.854], long: 0.125, behind: [-0.125, -0.15] } as const

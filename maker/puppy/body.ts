@@ -97,6 +97,9 @@ const SHAPE_STEP = {
   shading: { face: 2 ** -5, body: 2 ** -4 },
 }
 
+/** Shapes that are only played at less than half their strength: theirs may be twice as long. */
+const SOFT: readonly string[] = ['Brow.up']
+
 /** Pieces that have their part in every shape already. */
 const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
 
@@ -104,7 +107,7 @@ const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
 function grown(piece: Piece): Piece {
   const grow = (values: ArrayLike<number>) => Float64Array.from(values, (v) => v * GROWTH)
   const whole = WHOLE.includes(piece.name)
-  const step = piece.layered ? SHAPE_STEP.fur : SHAPE_STEP.skin
+  const steps = piece.layered ? SHAPE_STEP.fur : SHAPE_STEP.skin
   return {
     ...piece,
     surfaces: piece.surfaces.map((surface) => ({
@@ -115,7 +118,8 @@ function grown(piece: Piece): Piece {
         new Map(
           [...((whole && surface.shapes) || withFeelings(withBody(surface)))].flatMap(([name, shape]) => {
             const moved = !whole && movesBody(name) ? 'body' : 'face'
-            const positions = rounded(grow(shape.positions), step[moved])
+            const step = steps[moved] * (SOFT.includes(name) ? 2 : 1)
+            const positions = rounded(grow(shape.positions), step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading[moved])
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
           }),
