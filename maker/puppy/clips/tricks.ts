@@ -161,7 +161,9 @@ export const PLAY_BOW: Clip = {
       [1.94, { ...allPaws(4), body: { y: 5.5, pitch: 16 }, head: { pitch: -14 } }],
       [2.1, allPaws(0)],
       [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 6 } })],
-      [3.4, posed(PLAYFUL, { head: { tilt: -9 } })],
+      [3.35, posed(PLAYFUL, { head: { tilt: -9 } })],
+      // One forepaw comes back before the other, or both would hover.
+      [3.6, { foreL: { x: 0, z: 0 }, foreR: { x: -1, z: 8 }, body: { pitch: 34 } }],
       [
         3.85,
         posed(released(PLAYFUL), {
