@@ -1,4 +1,4 @@
-import { clamp, smoothstep } from '../forms/curve'
+import { clamp, mix, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
 import { distance, dot, mix3, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
@@ -228,7 +228,7 @@ export function hairWeights(
     return [
       ...hung(chains[left]!, y, taken),
       ...hung(chains[right]!, y, 1 - taken),
-      ['head.x', 1 - turnsAt(chains[left]!, 0, y)],
+      ['head.x', 1 - mix(turnsAt(chains[right]!, 0, y), turnsAt(chains[left]!, 0, y), taken)],
     ]
   })
 }

@@ -3,12 +3,23 @@ import { mix3, sub, type Vec3 } from '../forms/vec3'
 import type { HairChain } from '../person/hair'
 import type { Joint } from '../rig/skeleton'
 
-/** Where her hair turns, from where it leaves her head down to its ends. Metres over the floor. */
-const HEIGHTS = [1.57, 1.53, 1.49, 1.455, 1.42, 1.38] as const
+/**
+ * Where her hair turns, from where it leaves her head down to its ends: behind her ears and at the back of her head, where
+ * it would stand off her neck like a hood as she sleeps. Metres over the floor.
+ */
+const HEIGHTS = {
+  ears: [1.57, 1.53, 1.49, 1.455, 1.42, 1.38],
+  back: [1.6, 1.555, 1.51, 1.47, 1.43, 1.385],
+} as const
 
 /** Joints down a guide of her hair (model space), the first of them in the back of her head. */
-export function chainAlong(side: 'r' | 'l', number: number, guide: readonly Vec3[]): HairChain {
-  const points = HEIGHTS.map((height) => placeAt(guide, height))
+export function chainAlong(
+  side: 'r' | 'l',
+  number: number,
+  guide: readonly Vec3[],
+  part: keyof typeof HEIGHTS = 'ears',
+): HairChain {
+  const points = HEIGHTS[part].map((height) => placeAt(guide, height))
   const joints = points.slice(1).map((_, i) => `strand_${number}_${i + 1}.${side}`)
   return { joints, points }
 }
