@@ -114,8 +114,9 @@ const STRAND = { thick: 3, lift: 2 }
 export type HairPart = HeadPart & { readonly normals: Float64Array; readonly cores: Float64Array }
 
 /**
- * All of her hair: the mass, and the strands that lie loose on it, which fade out to their edges and ends.
- * `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
+ * All of her hair: the mass, the strands that lie loose on it, and those on her skin. Strands fade out to their edges and
+ * ends. `solid` is what hair may not sink into: head, neck and clothes, in head millimetres.
+ */
 export function hair(
   style: HairStyle,
   solid: Field,
