@@ -91,6 +91,7 @@ describe('looks', () => {
     ['make your hair darker', 'Dark brown hair', { 'texture:hair': 'sarah-original/hair-018' }],
     ['dye your hair red', 'Red hair', { 'texture:hair': 'sarah-original/hair-020' }],
     ['make your hair blonde', 'Blonde hair', { 'texture:hair': 'sarah-original/hair-019' }],
+    ['make your hair silver', 'Ash hair', { 'texture:hair': 'sarah-original/hair-021' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
     ['take off your makeup', 'New makeup', { 'texture:skin': 'sarah-original/skin-001' }],

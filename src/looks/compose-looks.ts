@@ -1,7 +1,7 @@
 import { textureKey } from '../options/appearance-packs'
 import type { LookSelection } from '../options/look-selection'
 import { type Chosen, type Colouring, colorings } from './colorings'
-import { colorName, isNeutral } from './colour-names'
+import { colorName, inFamily, isNeutral } from './colour-names'
 import { describe, lookName } from './describe-look'
 import { anchorOutfit, authoredMatch } from './garment-outfit'
 import { garmentKey } from './garment-sets'
@@ -12,7 +12,7 @@ import { makeupGroup, signatureOf } from './look-keys'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
 import type { MadeUpSkin } from './look-swatches'
-import type { HairColour } from './prompt-tags'
+import { familiesOf, type HairColour } from './prompt-tags'
 import { pick, type Random } from './seeded'
 import { garmentsOf } from './worn-garments'
 
@@ -98,11 +98,14 @@ function keptColours({ catalogue, request, current }: Composing, garments: reado
 /** The hair variants that answer a request about her hair. */
 export function wantedHair(composing: HairComposing): readonly CatalogueAsset[] {
   const { catalogue, request } = composing
-  const { hair, hairColor } = request
+  const { hair, hairColor, wish } = request
   if (!hair) return []
-  return hairOptions(composing).filter(
-    ({ id }) => !hairColor || HAIR_TESTS[hairColor](lab(swatch(catalogue, id)!.hex)!),
-  )
+  // White, grey or blue with no garment named is the hair's colour too.
+  const families = wish.wanted.length + wish.missing.length > 0 ? [] : familiesOf(request.colors)
+  return hairOptions(composing).filter(({ id }) => {
+    const { hex } = swatch(catalogue, id)!
+    return hairColor ? HAIR_TESTS[hairColor](lab(hex)!) : families.every((family) => inFamily(hex, family))
+  })
 }
 
 function hairOptions({ catalogue, rules }: HairComposing): readonly CatalogueAsset[] {

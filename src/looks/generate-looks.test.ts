@@ -115,6 +115,8 @@ test.each([
     ["Sarah's jeans don't come in purple, so these are the nearest colours she has."],
   ],
   ['pink hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
+  ['white hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
+  ['new hair and a blue dress', []],
   [
     'sporty',
     ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
