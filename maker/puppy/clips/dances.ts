@@ -6,7 +6,7 @@ import type { Path } from '../../motion/strides'
 import { PROPS } from '../props'
 import { STANCE } from '../puppet'
 import { across, aside, bounce, during, SHUFFLE, swing, toViewer, wag } from './moves'
-import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
+import { bothPaws, GATHERS, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.7 } }
 
@@ -260,7 +260,7 @@ export const JAZZ_HANDS: Clip = {
     seconds: 4.8,
     ...toViewer([0.1, 0.5], [4.1, 4.7]),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.25, GATHERS],
       ...onBeats(KICKS.beat, [...KICKS.sides, ...KICKS.sides, ...KICKS.sides], KICKS.first, 0.3),
       ...[0, 1, 2, 3, 4, 5].map((beat) => [KICKS.first + (beat + 0.62) * KICKS.beat, FEET_DOWN] as const),
       [4.2, LANDED],
@@ -331,7 +331,7 @@ export const YMCA: Clip = {
     // Farther back than her other dances: her ears reach out.
     ...across(25, -11.2, [0.1, 0.6], [5.1, 5.7], -15.5),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.25, GATHERS],
       ...onBeats(
         0.857,
         [...LETTERS, LETTERS[0]].map((letter) => upright(letter)),
@@ -376,7 +376,7 @@ export const GANGNAM: Clip = {
     seconds: 6,
     ...across(20, -8.3, [0.1, 0.6], [5.4, 5.9], -5),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.25, GATHERS],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
       [2.8, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
       // Her paw goes up beside her face, and her face out of its way.
@@ -443,7 +443,7 @@ export const DISCO: Clip = {
     seconds: 4.9,
     ...across(25, 1, [0.1, 0.6], [4.1, 4.7], 3),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 }, foreR: { tilt: 0, turn: 0 } }],
+      [0.25, GATHERS],
       ...onBeats(0.7, [POINTS_UP, POINTS_DOWN, POINTS_UP, POINTS_DOWN, POINTS_UP], 0.66, 0.55),
       [4.15, LANDED],
     ],
@@ -468,8 +468,8 @@ const TO_VIEWER = MathUtils.degToRad(STANCE)
 
 /** Far from the viewer and up to him, face to face: from the side, or turning about, she would be dancing the twist. */
 const waddlingUp: Path = (time) => {
-  const up = ramp(time, 0.1, 0.6) - ramp(time, 5.7, 6.2)
-  const near = 16 * (ramp(time, 1.6, 5.4) - ramp(time, 0.1, 1.6))
+  const up = ramp(time, 0.25, 0.7) - ramp(time, 5.55, 6.05)
+  const near = 16 * (ramp(time, 1.6, 5.4) - ramp(time, 0.25, 1.6))
   return {
     x: -2 * up - near * Math.sin(TO_VIEWER),
     z: 2 * up + near * Math.cos(TO_VIEWER),
@@ -492,12 +492,12 @@ export const PENGUIN: Clip = {
       flick: 0,
       marks: true,
       from: 0.05,
-      to: 6.3,
+      to: 6.2,
       lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
     path: waddlingUp,
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.25, GATHERS],
       [0.62, WADDLES],
       [5.7, WADDLES],
       [6, LANDED],

@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, aside, during, jumps, swing, toViewer, wag } from './moves'
-import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
+import { bothPaws, GATHERS, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
   id: 'happy-jump-female',
@@ -99,7 +99,7 @@ export const CHEER: Clip = {
     // Back only once she is down: stepping round with her forepaws still up, she would hover.
     ...toViewer([0.1, 0.5], [2.9, 3.2]),
     poses: [
-      [0.25, { body: { y: -3.4, pitch: 5, z: 0 }, head: { pitch: 9 } }],
+      [0.25, GATHERS],
       [0.55, HOORAY],
       ...hop(HOORAY, 0.97),
       ...hop(HOORAY, 1.6),
@@ -164,7 +164,7 @@ export const ONE_PAW_UP: Clip = {
     seconds: 3.6,
     ...across(25, -5.2, [0.1, 0.5], [3, 3.45], -8),
     poses: [
-      [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
+      [0.25, GATHERS],
       ...leap(0.97),
       ...leap(1.94),
       // And there it stays.
@@ -231,15 +231,7 @@ export const PAW_PUMP: Clip = {
     seconds: 3.6,
     ...across(25, -4.8, [0.1, 0.5], [3.2, 3.55], -2),
     poses: [
-      [
-        0.25,
-        {
-          body: { y: -4.4, pitch: 5, z: 0 },
-          head: { pitch: 9 },
-          foreR: { tilt: 0, turn: 0, toes: 0 },
-          foreL: { toes: 0 },
-        },
-      ],
+      [0.25, posed(GATHERS, { foreL: { toes: 0 }, foreR: { toes: 0 } })],
       ...[0.52, 1.55].flatMap(pump),
       // Up again round her eyes, not across them.
       ...[1.35, 2.27].map((time) => [time, { foreR: { x: -18, y: 15, z: 9 } }] as const),

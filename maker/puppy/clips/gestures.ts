@@ -408,8 +408,11 @@ export const THANKS: Clip = {
     poses: [
       [0.45, SOLEMN],
       [0.85, SOLEMN],
+      // One forepaw after the other, or both would hover.
+      [1.15, { foreL: BOWED.foreL, foreR: SOLEMN.foreR }],
       [1.45, BOWED],
       [2.5, posed(BOWED, { head: { pitch: 48 } })],
+      [2.8, { foreL: SOLEMN.foreL, foreR: BOWED.foreR }],
       [3.1, SOLEMN],
       [3.6, SOLEMN],
     ],

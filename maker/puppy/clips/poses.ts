@@ -76,6 +76,10 @@ export const paw = (x: number, y: number, z: number, pitch = 0, tilt = 0) => ({
   tilt,
 })
 
+/** Both forepaws alike: given for her left. */
+export const bothPaws = (left: PuppyPose['foreL'] & object): PuppyPose =>
+  posed<PuppyPose>({ foreL: left }, mirror<PuppyPose>({ foreL: left }))
+
 /** On her hind legs, forepaws hanging. */
 export const UPRIGHT: PuppyPose = {
   body: { pitch: -68, y: -1.5, z: 3.2 },
@@ -87,6 +91,12 @@ export const UPRIGHT: PuppyPose = {
   // Up along her back: it would hang between her hind legs.
   tail: { pitch: 100, tilt: STRAIGHT_TAIL },
 }
+
+/** Low on all fours before she rears up: forepaws that were on their way already would hover. */
+export const GATHERS: PuppyPose = posed(bothPaws({ ...paw(0, 0, 0), carry: 0, turn: 0 }), {
+  body: { y: -3, pitch: 4, z: 0 },
+  head: { pitch: 7 },
+})
 
 /** Upright on her haunches, forepaws hanging. Her hind paws are out ahead, or her thighs would lie round her like a tyre. */
 export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
@@ -102,7 +112,3 @@ export const HAUNCHES: PuppyPose = posed(released(BEG), SIT, {
   head: { pitch: 6, tilt: 0, turn: 0 },
   ears: { tilt: 0 },
 })
-
-/** Both forepaws alike: given for her left. */
-export const bothPaws = (left: PuppyPose['foreL'] & object): PuppyPose =>
-  posed<PuppyPose>({ foreL: left }, mirror<PuppyPose>({ foreL: left }))

@@ -218,7 +218,7 @@ export const STANDING_UP: Clip = {
     poses: [
       // Whatever she was doing, she is up in a moment, and stays up: lying down for it first would look like sitting down.
       [0.2, { body: { y: -3, pitch: -4 }, head: { pitch: 8 }, neck: { pitch: 4 } }],
-      [0.55, posed(PROUD, { body: { pitch: -11, y: 1.8 }, head: { pitch: -14 }, ears: { tilt: 10 } })],
+      [0.55, posed(PROUD, { body: { pitch: -8, y: 1.4 }, head: { pitch: -14 }, ears: { tilt: 10 } })],
       [0.85, PROUD],
       [3.3, PROUD],
     ],

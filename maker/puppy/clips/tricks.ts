@@ -143,6 +143,7 @@ export const PLAY_BOW: Clip = {
       [
         0.45,
         {
+          ...bothPaws({ x: 0, z: 0 }),
           body: { y: -0.8, pitch: -8, z: -0.6 },
           head: { turn: 14, pitch: -10 },
           ears: { tilt: 0 },
@@ -354,7 +355,7 @@ export const SHAKE_OFF: Clip = {
   motion: {
     seconds: 2.8,
     // Face to face, or one ear would fly behind her head.
-    ...across(22, -9, [0, 0.35], [2.3, 2.75], -14),
+    ...across(22, -9, [0, 0.35], [2.25, 2.65], -14),
     poses: [
       // Still for a moment.
       [0.3, BRACED],
