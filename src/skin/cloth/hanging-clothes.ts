@@ -35,8 +35,11 @@ const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, le
  * her shins come through. It doesn't wait for that while a leg is through it: on her way down her thigh would stay bare.
  */
 const LAYING_STEPS = 90
-/** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
-const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
+/**
+ * How far a garment keeps off her body, and the innermost off the floor, each one over it farther; metres. What is worn
+ * under it keeps it off as well. With more, the coat stood out over her lap like a shelf.
+ */
+const OFF = Object.freeze({ body: 0.012, floor: 0.002, floorLayer: 0.006 })
 
 /** Skirts and coats that swing as she moves, lie over her when she sits, and spread on the floor. */
 export class HangingClothes {
@@ -68,8 +71,7 @@ export class HangingClothes {
     this.shape = new ClothShape(spec, bones, fromModel, ground)
     this.garments = spec.sheets.map((sheet, layer) => {
       const floor = ground + OFF.floor + layer * OFF.floorLayer
-      const off = OFF.body + layer * OFF.bodyLayer
-      return new HangingGarment(meshesOf(sheet.garment), sheet, toModel, fromModel, floor, off)
+      return new HangingGarment(meshesOf(sheet.garment), sheet, toModel, fromModel, floor, OFF.body)
     })
   }
 
