@@ -97,8 +97,8 @@ const SHAPE_STEP = {
   shading: { face: 2 ** -5, body: 2 ** -4 },
 }
 
-/** Shapes that are only played at less than half their strength: theirs may be twice as long. */
-const SOFT: readonly string[] = ['Brow.up']
+/** Shapes that are played at half their strength at most: theirs may be twice as long, but where pieces lie close, as in her eyes. */
+const SOFT: readonly string[] = ['Brow.up', 'Eye.happy', 'Mth.BitLi-1']
 
 /** Pieces that have their part in every shape already. */
 const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
@@ -118,7 +118,7 @@ function grown(piece: Piece): Piece {
         new Map(
           [...((whole && surface.shapes) || withFeelings(withBody(surface)))].flatMap(([name, shape]) => {
             const moved = !whole && movesBody(name) ? 'body' : 'face'
-            const step = steps[moved] * (SOFT.includes(name) ? 2 : 1)
+            const step = steps[moved] * (!whole && SOFT.includes(name) ? 2 : 1)
             const positions = rounded(grow(shape.positions), step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading[moved])
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []

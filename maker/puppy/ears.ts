@@ -75,8 +75,9 @@ const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: 3, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
-  // Down from where raised brows and wide eyes take them: pricked ears are glad.
-  ['Eye.shock', { lift: -55, back: 8 }],
+  ['Eye.shock', { back: 8 }],
+  // Down from where raised brows take them: in a fright pricked ears are glad, and in surprise her wide eyes prick them.
+  ['Brow.surprised', { lift: -60 }],
   ['Brow.angry', { lift: 24, back: -24 }],
   ['Brow.sad.up', { lift: 3, back: 12 }],
   ['Brow.low', { lift: 14, back: -30 }],

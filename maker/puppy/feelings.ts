@@ -107,6 +107,8 @@ const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['browOuterUpLeft', { earFlickLeft: 1.1, eyeWideLeft: 0.8, headTiltRight: 0.7 }],
   ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.3 }],
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.3 }],
+  ['eyeWideLeft', { eyeWideLeft: 0.7, earFlickLeft: 1.9 }],
+  ['eyeWideRight', { eyeWideRight: 0.7, earFlickRight: 1.9 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
   ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])
