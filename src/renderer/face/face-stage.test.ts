@@ -109,6 +109,18 @@ describe('eye contact', () => {
     }
   })
 
+  it('needs open eyes, or her head would turn after whoever walks round her as she sleeps', () => {
+    const low = { restHeadCenter: new Vector3(0, 4, 0) }
+    const { avatar, run } = faced(ARKIT, low)
+    const asleep = { eyeBlinkLeft: 1, eyeBlinkRight: 1 }
+    const face = { smile: 0, sad: 0, surprise: 0, anger: 0, presence: 0 }
+    stand(avatar, 0.5)
+    run({ audienceContact: true, expression: { ...face, channels: asleep } }, 3000)
+    expect(Math.abs(facing(avatar, 'head'))).toBeLessThan(0.03)
+    run({ audienceContact: true }, 3000)
+    expect(Math.abs(facing(avatar, 'head') - 0.5)).toBeLessThan(0.03)
+  })
+
   it('can be told ahead for a pose that she will be in', () => {
     const { avatar, run } = faced()
     const bones = posedBones(avatar.model as Group)
