@@ -40,8 +40,10 @@ class Leaning {
       this.hair.update(this.now, carry, turn)
     const ends = this.hair.pieces.map(({ end }) => end)
     const [middle, last] = ends.slice(-2)
+    const ways = this.hair.pieces.map(({ at, end }) => end.clone().sub(at))
     return {
       ends,
+      sharpest: MathUtils.radToDeg(Math.max(...ways.slice(1).map((way, i) => way.angleTo(ways[i])))),
       offPlumb: MathUtils.radToDeg(
         last
           .clone()
@@ -71,10 +73,12 @@ it('lies as it was combed while she holds her head upright, turned or not', () =
 it.each([
   ['bowing', 60, 0],
   ['looking up', -40, 0],
+  ['with her head hanging', 85, 0],
   ['with her head on her shoulder', 0, -45],
-])('hangs down beside her face, %s', (_, pitch, roll) => {
-  const { offPlumb, inHead } = new Leaning().hold(3, pitch, roll)
+])('hangs down beside her face without a fold, %s', (_, pitch, roll) => {
+  const { offPlumb, sharpest, inHead } = new Leaning().hold(3, pitch, roll)
   expect(offPlumb).toBeLessThan(25)
+  expect(sharpest).toBeLessThan(25)
   expect(inHead).toBeLessThan(0)
 })
 

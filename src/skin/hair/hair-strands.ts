@@ -32,21 +32,20 @@ export interface Cone {
   readonly soft?: number
 }
 
-/**
- * How heavily a piece hangs from what carries it, where it leaves her head and below: 1 plumb, 0 on as it was combed.
- * Hair without stiffness folds where it comes down on her; and with less of it at the roots, there was a corner behind her
- * head as she bowed. Beside her face it is stiffer: it tore as she lay on her other side.
- */
-const HEAVY = { beside: [0.2, 0.5], behind: [0.35, 0.7] } as const
-/** Hair that is rooted farther behind her middle than this hangs as what is behind, metres. */
-const BEHIND = 0.04
+/** How heavily a piece hangs from what carries it, where it leaves her head and below: 1 plumb, 0 on as it was combed. */
+const HEAVY = [0.35, 0.5] as const
+/** The most that it turns from one piece to the next, radians: hair bends and never folds, or it looks like tin. */
+const BEND = 0.35
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight, by the same: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
-/** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
-const GOES_ALONG = 0.75
+/**
+ * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
+ * sank down.
+ */
+const GOES_ALONG = 0.6
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
 /** A lock that slides off her shoulder falls no faster, metres a second: it leapt to her other side within a frame. */
@@ -60,8 +59,8 @@ const THICK = 0.014
  */
 const ROUNDS = 4
 const OUT = 0.006
-/** Without it the hair on the upper side of her neck slid off to both sides as she slept, and tore. */
-const FRICTION = 0.3
+/** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
+const FRICTION = 1.8
 /**
  * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
  * flew off. Seconds.
@@ -90,8 +89,6 @@ interface Piece {
   readonly above: Piece | null
   /** How it swings: its place in the table. */
   readonly level: number
-  /** On which of the two sides of her head it hangs, and how heavily. */
-  readonly behind: boolean
   readonly heavy: number
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
@@ -106,6 +103,7 @@ interface Piece {
 }
 
 const DOWN = new Vector3(0, -1, 0)
+const bent = new Quaternion()
 const combed = new Vector3()
 const weight = new Vector3()
 const moved = new Vector3()
@@ -142,14 +140,12 @@ export class HairStrands {
       const above = pieces[i] ?? null
       const bone = new Vector3(...way)
       const end = at.clone().add(bone)
-      const behind = above?.behind ?? at.z < -BEHIND
       pieces.push({
         above,
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
-        behind,
-        heavy: hooked ? 1 : HEAVY[behind ? 'behind' : 'beside'][above ? 1 : 0],
+        heavy: hooked ? 1 : HEAVY[above ? 1 : 0],
         at: at.clone(),
         end,
         turn: new Quaternion(),
@@ -175,8 +171,10 @@ export class HairStrands {
         moved.copy(at)
         moved.subVectors(at.copy(rest).applyMatrix4(carry), moved)
         way = Math.max(way, moved.length())
+        moved.x *= GOES_ALONG
+        moved.z *= GOES_ALONG
       }
-      end.addScaledVector(moved, GOES_ALONG)
+      end.add(moved)
     }
     const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
     if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
@@ -217,9 +215,19 @@ export class HairStrands {
       if (speed.lengthSq() > FASTEST * FASTEST) speed.setLength(FASTEST)
       before.copy(end)
       end.addScaledVector(speed, seconds)
+      combed.normalize()
+      if (level !== HOOKED) {
+        bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
+        end
+          .copy(combed)
+          .applyQuaternion(turn.identity().rotateTowards(bent, BEND))
+          .multiplyScalar(length)
+          .add(at)
+      }
       this.keepOff(piece)
       end.sub(at).setLength(length)
-      turn.setFromUnitVectors(combed.normalize(), along.copy(end).normalize()).multiply(carried)
+      keepAbove(end, lowest(piece) - at.y)
+      turn.setFromUnitVectors(combed, along.copy(end).normalize()).multiply(carried)
       end.add(at)
       speed.subVectors(end, before).divideScalar(seconds)
     }
@@ -229,9 +237,10 @@ export class HairStrands {
    * Moves the end of a piece out of all that it has sunk into, by the shortest way and not all at once. What bears it holds
    * it back from sliding.
    */
-  private keepOff({ at, end, bone, room, level }: Piece): void {
+  private keepOff(piece: Piece): void {
+    const { at, end, bone, room, level } = piece
     inside.copy(end)
-    const floor = THICK * (1 - PRESSED[level])
+    const floor = lowest(piece)
     for (let round = 0; round < ROUNDS; round++) {
       let sunk = false
       for (let i = 0; i < room.length; i++) {
@@ -254,6 +263,17 @@ export class HairStrands {
     slid.subVectors(end, before).projectOnPlane(off)
     end.addScaledVector(slid, -Math.min(1, (FRICTION * out) / slid.length()))
   }
+}
+
+/** How high a piece of hair lies on the floor. */
+const lowest = ({ level }: Piece) => THICK * (1 - PRESSED[level])
+
+/** Lifts the end of a piece to a height over its beginning, and leaves it as long as it is. */
+function keepAbove(way: Vector3, height: number): void {
+  if (way.y >= height) return
+  const up = Math.min(height, way.length())
+  const level = Math.sqrt(way.lengthSq() - up * up) / Math.max(1e-6, Math.hypot(way.x, way.z))
+  way.set(way.x * level, up, way.z * level)
 }
 
 function measure(measured: MeasuredCone): void {
