@@ -106,9 +106,10 @@ export class BodySupport {
 
   private weightOutside(): number {
     const { posed, floor, scale } = this
-    for (const { a, b, r } of posed.capsules) {
-      if (posed.height(a) - r <= floor + NEAR_FLOOR * scale) this.add(a)
-      if (posed.height(b) - r <= floor + NEAR_FLOOR * scale) this.add(b)
+    for (const capsule of posed.capsules) {
+      const near = floor + NEAR_FLOOR * scale + posed.under(capsule)
+      if (posed.height(capsule.a) <= near) this.add(capsule.a)
+      if (posed.height(capsule.b) <= near) this.add(capsule.b)
     }
     const weight = this.onGround(posed.volumes.centerOfMass(posed.capsules, this.middle))
     return outside(hull(this.points), weight)

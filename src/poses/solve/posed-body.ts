@@ -112,14 +112,21 @@ export class PosedBody {
   }
 
   /** By the ball where her toes bend, by the tip of her shoe on the foot's back, and by its edge on the side. */
-  private lowestOfFoot({ seg, a, b, r }: BodyCapsule, { toes, half }: Sole): number {
-    const { body } = this.volumes
-    const edge = body.turned(this.pose, seg, body.L, scratch).dot(this.up)
-    const back = body.turned(this.pose, seg, this.up, scratch).dot(this.up)
+  private lowestOfFoot(foot: BodyCapsule, { toes }: Sole): number {
+    const { seg, a, b } = foot
+    const back = this.volumes.body.turned(this.pose, seg, this.up, scratch).dot(this.up)
     const straight = 1 - MathUtils.smoothstep(back, ...STRAIGHT_TOES)
     const [heel, ball] = [this.height(a), this.height(b)]
     const tip = ball + (toes * straight * (ball - heel)) / (a.distanceTo(b) || 1)
-    return Math.min(heel, ball, tip) - r - (half - r) * edge ** 2
+    return Math.min(heel, ball, tip) - this.under(foot)
+  }
+
+  /** How far she reaches down from the axis of a rod: a foot on its side is as broad as its sole (metres). */
+  under({ seg, r, sole }: BodyCapsule): number {
+    if (!sole) return r
+    const { body } = this.volumes
+    const edge = body.turned(this.pose, seg, body.L, scratch).dot(this.up)
+    return r + (sole.half - r) * edge ** 2
   }
 
   /** By her skin and clothes, which her thighs draw along. */

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 import { SIDES } from '../../renderer/rig/sides'
+import { BodyVolumes } from '../body/pose-collide'
 import { segmentDistance } from '../body/segment-distance'
+import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { POSE_GROUPS } from '../studio/pose-menu'
 import { POSE_LIBRARY, poseById } from './pose-library'
@@ -86,6 +88,17 @@ it.each(['casual', 'dress', 'tactical'])(
       expect(director.solveSpec(poseById(id)!.solve).report.tries).toBeLessThan(3)
   },
 )
+
+it('soon knows how to sit cross-legged in broader shoes, which lie on their edges', () => {
+  const { body } = new MovingSarah().director.anatomy
+  const broader = body.capsules.map(({ sole, ...rod }) =>
+    sole ? { ...rod, sole: { ...sole, half: sole.half + 0.005 } } : rod,
+  )
+  const { report } = new PoseProblem(body, new BodyVolumes(body, broader)).solve(
+    poseById('cross-legged')!.solve,
+  )
+  expect(report.tries).toBeLessThan(3)
+})
 
 it('has a place in the menu for every pose, and a short name', () => {
   const grouped = POSE_GROUPS.flatMap(({ ids }) => ids)
