@@ -647,7 +647,8 @@ export const LIBRARY_POSES: readonly (readonly [
       support: 'sit_floor',
       body: { turn: -45, lean: -30 },
       head: { turn: 25 },
-      ...both({ shoulder: { raise: 40, dir: 165 }, elbow: 5, hip: { flexion: 60, abduction: 6 }, knee: 5 }),
+      // Bent farther at her hips she has one leg in the air. Straight elbows wouldn't know which way to give.
+      ...both({ shoulder: { raise: 55, dir: 165 }, elbow: 20, hip: { flexion: 52, abduction: 6 }, knee: 5 }),
       contacts: [
         { part: 'seat', on: 'floor' },
         { part: 'left_hand', on: 'floor' },

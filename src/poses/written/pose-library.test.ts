@@ -43,7 +43,7 @@ it('leaves to the solver that a chair seats her, and lays her on her back', () =
 })
 
 it.each(['casual', 'dress', 'tactical'])(
-  'lays her down with her legs on the floor in the outfit "%s"',
+  'has her legs on the floor as she leans back on her hands or lies in the outfit "%s"',
   (outfit) => {
     const { director } = new MovingSarah(outfit)
     const { body, problem } = director.anatomy
@@ -52,6 +52,8 @@ it.each(['casual', 'dress', 'tactical'])(
       const rod = posed.capsule(part)
       return posed.height(rod[end]) - rod.r - body.floor
     }
+    posed.set(director.solveSpec(poseById('legs-out-lean-back')!.solve).angles)
+    for (const side of SIDES) expect(over(`shin.${side}`, 'b')).toBeLessThan(0.02)
     posed.set(director.solveSpec(poseById('lie-back')!.solve).angles)
     expect(over('shin.r', 'b')).toBeLessThan(0.02)
     posed.set(director.solveSpec(poseById('side-propped')!.solve).angles)
