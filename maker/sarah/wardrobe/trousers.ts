@@ -53,14 +53,17 @@ export function trousers(body: BodyField): Garment {
 /** Higher behind: bent over, she is seen from there up to the hollow of her back, under the shirt. */
 const waist = (z: number) => 1.04 + 0.046 * smoothstep(-0.02, -0.066, z)
 
-/** A chain that hangs from the belt, before the place on her left hip where a hand lies. */
+/**
+ * A chain that hangs from the belt, left of her fly. There it sinks into her lap with the jeans as she sits: farther
+ * round her hip her thigh took it up with it, out over the shirt.
+ */
 export function beltChain(trousers: Field): Cloth {
   const hung = (drop: number): Vec3[] =>
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
-      const turn = mix(0.3, 1.2, t)
-      return [0.2 * Math.sin(turn), 0.915 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      const turn = mix(0.1, 0.8, t)
+      return [0.2 * Math.sin(turn), 0.93 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.0045), 0.021, 0.0016)
+  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.006), 0.021, 0.0016)
   return { mesh, normals: smoothNormals(mesh) }
 }

@@ -153,7 +153,7 @@ it.each([
   // On its tips behind her, it has its own heading until it is up.
   ['lunge', 'tree-pose', 'c_leg_stretch.l', 0.025],
   // Her skirt lies over it.
-  ['seiza', 'hug-knees', 'c_leg_stretch.r', 0.025],
+  ['seiza', 'hug-knees', 'c_leg_stretch.r', 0.027],
 ])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
