@@ -33,7 +33,7 @@ export interface Cone {
 }
 
 /** How heavily a piece hangs from what carries it, where it leaves her head and below: 1 plumb, 0 on as it was combed. */
-const HEAVY = [0.35, 0.5] as const
+const HEAVY = [0.35, 0.6] as const
 /** The most that it turns from one piece to the next, radians: hair bends and never folds, or it looks like tin. */
 const BEND = 0.35
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
@@ -45,7 +45,7 @@ const HOOKED = RATES.length - 1
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
  */
-const GOES_ALONG = 0.6
+const GOES_ALONG = 0.75
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
 /** A lock that slides off her shoulder falls no faster, metres a second: it leapt to her other side within a frame. */
@@ -60,7 +60,7 @@ const THICK = 0.014
 const ROUNDS = 4
 const OUT = 0.006
 /** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
-const FRICTION = 1.8
+const FRICTION = 5
 /**
  * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
  * flew off. Seconds.
