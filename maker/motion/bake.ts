@@ -41,7 +41,7 @@ const SETTLE = 0.45
 
 /** How an end is picked up: at most this high (cm), most of it at this pace (cm/s). */
 const PICK_UP = { height: 2, pace: 12 }
-/** As high as ends are still picked up when no other stands, cm: all at once, they would leave her in the air. */
+/** As high as both ends of a pair are still picked up at once, cm: any higher, that half of her would be in the air. */
 const SKIM = 0.2
 const INSTANT = 1 / 240
 
@@ -65,15 +65,13 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   const pose = (time: number): Posture => {
     const footings: Footings = motion.gait ? strides(rig, motion.gait, path, time) : new Map()
     const values = valuesAt(curves, layers, time)
-    const lifts = rig.limbs.map(({ name }) => pickUp(values, curves, name, time))
+    const lifts = new Map(rig.limbs.map(({ name }) => [name, pickUp(values, curves, name, time)]))
     let posture = rig.pose(values, footings)
-    const air = -deepest(ends, posture).depth * 100 - SKIM
-    if (air > 0 && lifts.some((lift) => lift > SKIM)) {
-      rig.limbs.forEach(({ name }, i) => {
-        raise(values, name, -Math.min(air, Math.max(0, lifts[i] - SKIM)))
-      })
-      posture = rig.pose(values, footings)
+    for (const { names, ends } of pairs) {
+      const air = -deepest(ends, posture).depth * 100 - SKIM
+      for (const name of names) raise(values, name, -Math.max(0, Math.min(air, lifts.get(name)! - SKIM)))
     }
+    posture = rig.pose(values, footings)
     // Paws that are half on the floor don't rise with her all the way, so once isn't always enough.
     for (let pass = 0; motion.lies && pass < 12; pass++) {
       const sunk = deepest(bulk, posture).depth
@@ -85,7 +83,11 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   }
 
   const bulk = bulkOf(rig, flesh)
-  const ends = bulk.filter(({ index }) => rig.limbs.some(({ joints }) => joints.indexOf(index) > 1))
+  const pairs = [...new Set(rig.limbs.map(({ carrier }) => carrier))].map((carrier) => {
+    const limbs = rig.limbs.filter((limb) => limb.carrier === carrier)
+    const ends = bulk.filter(({ index }) => limbs.some(({ joints }) => joints.indexOf(index) > 1))
+    return { names: limbs.map(({ name }) => name), ends }
+  })
   const trailing = new Trailing(rig)
   const perFrame = Math.max(1, Math.round(STEPS / fps))
   const dt = 1 / (fps * perFrame)
