@@ -78,7 +78,7 @@ function changeLook(page: Page, id: string | null, change: () => void): void {
 }
 
 async function goBackWithout(page: Page, id: string | null): Promise<void> {
-  const { options, resources, height } = page.avatar!
+  const { options, resources, height, poseDirector } = page.avatar!
   const chosen = options!.selection
   try {
     await resources?.update(page.quality, height, true)
@@ -90,7 +90,9 @@ async function goBackWithout(page: Page, id: string | null): Promise<void> {
     options!.select({ ...page.wholeLook, performance: page.quality })
     page.loop.repaint()
     keepChoice(page)
+    return
   }
+  await poseDirector?.refit()
 }
 
 /** Puts her usual look on again. False before she is here. */

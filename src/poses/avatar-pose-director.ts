@@ -63,6 +63,8 @@ export class AvatarPoseDirector {
   private readonly options: Avatar3DOptions
   private readonly hands = new RestingHands()
   private curled: HandCurls = {}
+  /** The outfit that she took the held pose in. */
+  private heldIn = ''
   /** When a pose that she took by herself ends (ms). */
   private autoUntil = Number.POSITIVE_INFINITY
   private measured: Anatomy | null = null
@@ -183,6 +185,17 @@ export class AvatarPoseDirector {
     this.autoUntil = held.automatic ? now + POSTURE_LASTS : Number.POSITIVE_INFINITY
     this.curled = { ...this.curled, ...goal.fingers }
     this.held = held
+    this.heldIn = this.outfit
+  }
+
+  /** Fits the pose that she holds to what she has put on since: her hands would lie in the cloth over her knees. */
+  async refit(): Promise<void> {
+    const { held, outfit } = this
+    if (held?.body !== 'anatomical' || !held.spec || this.heldIn === outfit) return
+    const { angles, report } = await this.solveSpecAsync(held.spec)
+    if (this.held !== held || this.outfit !== outfit) return
+    const { head } = this.place()
+    this.hold({ angles, fingers: held.fingers }, { ...held, angles, report }, performance.now(), head)
   }
 
   /** Lets go of a pose: she moves back to where she was before it. */

@@ -1,8 +1,11 @@
+import type { Group } from 'three'
 import { expect, it } from 'vitest'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { dress } from '../../../test/fixtures/worn-meshes'
 import { SIDES } from '../../renderer/rig/sides'
 import { BodyVolumes } from '../body/pose-collide'
 import { segmentDistance } from '../body/segment-distance'
+import type { HeldAnatomical } from '../held-pose'
 import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { POSE_GROUPS } from '../studio/pose-menu'
@@ -100,6 +103,18 @@ it('soon knows how to sit cross-legged in broader shoes, which lie on their edge
     poseById('cross-legged')!.solve,
   )
   expect(report.tries).toBeLessThan(3)
+})
+
+it('has her hand on her shin, not in the jeans that she has put on since', async () => {
+  const { director, options } = new MovingSarah('swimwear')
+  const spec = poseById('hug-knees')!.solve
+  director.setAnatomical(director.solveSpec(spec).angles, { spec, now: 0 })
+  dress(options.avatar.model as Group, 'casual')
+  await director.refit()
+  const posed = new PosedBody(director.anatomy.problem!.volumes)
+  posed.set((director.held as HeldAnatomical).angles)
+  const [hand, shin] = [posed.capsule('hand.l'), posed.capsule('shin.l')]
+  expect(segmentDistance(hand.a, hand.b, shin.a, shin.b).d).toBeGreaterThan(hand.r + shin.r - 0.01)
 })
 
 it('has a place in the menu for every pose, and a short name', () => {
