@@ -467,7 +467,7 @@ export const LIBRARY_POSES: readonly (readonly [
         shoulder: { raise: 122, dir: 70, rotation: 0 },
         elbow: 139,
         forearm: 5,
-        hip: { flexion: 13, abduction: 11, rotation: -3 },
+        hip: { flexion: 13, abduction: 11, rotation: -12 },
         knee: 12,
       },
       right: {
