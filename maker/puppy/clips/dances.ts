@@ -142,11 +142,9 @@ export const HIP_HOP: Clip = {
       [0.95, SPINS],
       [3.1, SPINS],
       [3.65, posed(released(SPINS), CROUCHES, { body: { tilt: 0 } })],
-      [
-        4.05,
-        { body: { y: 0.4, pitch: -14 }, foreL: { y: 4 }, foreR: { y: 4 }, head: { pitch: -10, tilt: 12 } },
-      ],
-      [4.4, { body: { y: -3, pitch: 4 }, foreL: { y: 0 }, foreR: { y: 0 }, head: { pitch: 8, tilt: -8 } }],
+      // Ta-da, on three paws.
+      [4.05, { body: { y: -1.5, pitch: -4 }, foreL: { y: 8, pitch: -30 }, head: { pitch: -10, tilt: 12 } }],
+      [4.4, { body: { y: -3, pitch: 4 }, foreL: { y: 0, pitch: 0 }, head: { pitch: 8, tilt: -8 } }],
     ],
     layers: [],
   },
