@@ -25,7 +25,11 @@ export function openingLine(plan: BodyPlan): string {
   }
 }
 
-const controlOf = (kind: PlanKind): string => {
+/** What a result was about, as the voice model and the agent know it. */
+export type Control = 'motion-control' | 'pose-control' | 'photo' | 'look-control'
+
+export function controlOf(kind: PlanKind | undefined): Control {
+  if (kind === 'motion') return 'motion-control'
   if (kind === 'pose' || kind === 'act') return 'pose-control'
   return kind === 'photo' ? 'photo' : 'look-control'
 }

@@ -1,7 +1,7 @@
 import type { BodyPlan, PlanKind } from '../body/body-plan'
+import { type Control, controlOf } from '../body/result-lines'
 import { langOf } from '../body/sentence'
 import { messageOf } from './bridge'
-import { type Control, controlOf } from './hand-off'
 import type { Page } from './page'
 import { uuid } from './uuid'
 

@@ -1,4 +1,5 @@
 import type { BodyResult } from '../body/body-route'
+import { type Control, controlOf } from '../body/result-lines'
 import { askedMotion, asksToStand } from '../companion/asked-motion'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, getUp } from './agent'
@@ -15,21 +16,12 @@ const HANDED_MOTIONS: readonly string[] = ['dance', 'wave', 'random-dance', 'ran
 const RECENT = 15_000
 const EARLIER_LINES = 6
 
-/** What a result was about, as the voice model and the agent know it. */
-export type Control = 'motion-control' | 'pose-control' | 'photo' | 'look-control'
-
 /** What the voice model hears of a turn it handed off. */
 export interface HandOffAnswer {
   readonly handled: true
   readonly cancelled: boolean
   readonly control: Control
   readonly text: string
-}
-
-export function controlOf(kind: string | undefined): Control {
-  if (kind === 'motion') return 'motion-control'
-  if (kind === 'pose' || kind === 'act') return 'pose-control'
-  return kind === 'photo' ? 'photo' : 'look-control'
 }
 
 /**
