@@ -4,7 +4,7 @@ import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec, SheetSpec } from './clearance-config'
 import { limbSwing } from './limb-swing'
 
-export const SHAPE = Object.freeze({
+const SHAPE = Object.freeze({
   /** Cloth keeps its cut while her thighs and her back lead this steeply down (sines), and not at all below the first. */
   upright: [0.55, 0.85],
   /** Heights at rest: below the first it falls over her knees, above the second it lies on her thighs. Metres. */

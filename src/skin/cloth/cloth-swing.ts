@@ -7,7 +7,7 @@ import type { ClothSheet } from './cloth-sheet'
 import { bendsOf, hold, pull, shift, type Threads, unbend, weave } from './cloth-threads'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
-export const CLOTH = Object.freeze({
+const CLOTH = Object.freeze({
   gravity: 9.8,
   /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
   shape: 16,
