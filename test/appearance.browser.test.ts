@@ -293,6 +293,23 @@ it('takes the packs asked for last, whichever come first', async () => {
   expect(packs).toBe(1)
 })
 
+it('has the colours of her packs though their surroundings can’t be had', async () => {
+  await stage.page.route('**/index.json?none', (route) => route.fulfill({ json: { version: 1, packs: [] } }))
+  await stage.page.route('**/sky.bin', (route) => route.abort())
+  const { before, after, failed } = await stage.page.evaluate(async () => {
+    const { appearance } = (window as unknown as Bench).her
+    const index = '/character/arm/packs/index.json'
+    const colours = () => appearance!.items.filter(({ kind }) => kind === 'texture').length
+    await appearance!.loadPacks(`${index}?none`)
+    const before = colours()
+    const failed = await appearance!.loadPacks(index).catch(() => 'failed')
+    return { before, after: colours(), failed }
+  })
+  expect(before).toBe(0)
+  expect(after).toBeGreaterThan(0)
+  expect(failed).toBe('failed')
+})
+
 it('comes in her usual look when neither the clothes she wore last nor the stores ever answer', async () => {
   const before = `{
     const load = window.fetch

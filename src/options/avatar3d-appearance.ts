@@ -230,8 +230,8 @@ export class Avatar3DAppearance {
   }
 
   /**
-   * Takes the packs of an index file in place of those before. When anything of them is wrong, or a newer
-   * call came meanwhile, all stays as it was.
+   * Takes the packs of an index file in place of those before. When the index is wrong, or a newer call came
+   * meanwhile, all stays as it was. Fails for surroundings, maps or sculpts that can't be had, and keeps the rest.
    */
   async loadPacks(address: string): Promise<void> {
     try {
@@ -252,7 +252,9 @@ export class Avatar3DAppearance {
     const maps = packs.find(({ portrait }) => portrait)
     const rig = packs.find(({ facialRig }) => facialRig)
     const scenery = packs.find((pack) => pack.environment)
-    const surroundings = scenery ? await loadEnvironment(scenery, scenery.environment!) : null
+    const coming = scenery && loadEnvironment(scenery, scenery.environment!)
+    // Without them she still has her colours: those of a look that names unknown ones would be forgotten for good.
+    const surroundings = (await coming?.catch(() => null)) ?? null
     if (!wanted()) return
     const target = surroundings && reflect(avatar.renderer, surroundings)
     const { environmentTarget: before } = this
@@ -269,6 +271,7 @@ export class Avatar3DAppearance {
     if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
     if (rig && wanted()) await this.face?.load(rig, (file) => readFile(rig, file))
     if (wanted() && (maps || rig)) this.refresh()
+    await coming
   }
 
   /** The graphics card has lost all it held: draws the surroundings again and lights her by them. */
