@@ -49,6 +49,8 @@ it('reads the built-in character from her manifest, or says what is wrong', asyn
   )
   expect(info).toMatchObject({ model: 'model.gltf', pose: 'rest', resources: false, yaw: 0 })
   await expect(characterInfo('puppy', files({}))).rejects.toThrow("The character isn't available (404)")
+  const offline = () => Promise.reject(new TypeError('Load failed'))
+  await expect(characterInfo('puppy', offline)).rejects.toThrow("The character isn't available (Load failed)")
   await expect(characterInfo('puppy', files({ [manifest]: { renderer: '2d' } }))).rejects.toThrow(
     'The character is not a 3D avatar',
   )

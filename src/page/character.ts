@@ -25,11 +25,16 @@ export const characterFolder = (slug: string): string => `/character/${slug}/`
  * Fails with a message for the user.
  */
 export async function characterInfo(slug: string, request: typeof fetch = fetch): Promise<CharacterInfo> {
-  const record = await request(`/info/${slug}.json`)
+  const record = await request(`/info/${slug}.json`).catch(unreachable)
   if (record.ok) return fromRecord(await record.json().catch(damaged))
-  const manifest = await request(`${characterFolder(slug)}manifest.json`)
+  const manifest = await request(`${characterFolder(slug)}manifest.json`).catch(unreachable)
   if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
   return fromManifest(await manifest.json().catch(damaged))
+}
+
+/** The browser's own words for it, such as "Load failed", tell a user nothing. */
+function unreachable(reason: unknown): never {
+  throw new Error(`The character isn't available (${messageOf(reason)})`)
 }
 
 /** Fails with a line for the user first, and then the reason as a programmer needs it. */
