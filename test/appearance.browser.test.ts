@@ -310,6 +310,27 @@ it('has the colours of her packs though their surroundings can’t be had', asyn
   expect(failed).toBe('failed')
 })
 
+it('comes in the colours she wore last though each of them is lost on the way at first', async () => {
+  const before = `{
+    const load = window.fetch
+    const failed = new Set()
+    window.fetch = (file, options) => {
+      const address = String(file.url ?? file)
+      if (!/packs|\\.ktx2/.test(address) || failed.has(address)) return load(file, options)
+      failed.add(address)
+      return Promise.reject(new TypeError('Load failed'))
+    }
+  }`
+  const shaky = await lab.stage({
+    character: 'arm',
+    before,
+    query: { look: '{"texture:color":"basic/red"}' },
+  })
+  const ready = (await shaky.until('ready')) as unknown as { catalogue: MenuCatalogue }
+  expect(ready.catalogue.current).toMatchObject({ 'texture:color': 'basic/red' })
+  await shaky.close()
+})
+
 it('comes in her usual look when neither the clothes she wore last nor the stores ever answer', async () => {
   const before = `{
     const load = window.fetch

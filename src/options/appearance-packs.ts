@@ -1,3 +1,4 @@
+import { request } from '../renderer/textures/arrival'
 import { isRecord } from './record'
 
 /** One thing of a pack that a look may choose. */
@@ -66,7 +67,7 @@ const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
  * Throws, in words for the log, when any part of the index is wrong.
  */
 async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
-  const response = await fetch(address, { cache: 'no-store' })
+  const response = await request(address, { cache: 'no-store' })
   if (response.status === 404) return null
   if (!response.ok) throw new Error('Appearance library could not be read.')
   return readPacks(await response.json().catch(() => null), new URL(address, document.baseURI))
@@ -171,7 +172,7 @@ function take<T>(coming: Map<string, T> | undefined, name: string): T | undefine
 async function download(pack: AppearancePack, file: unknown): Promise<ArrayBuffer> {
   const length = lengthOf(pack, file)
   if (length === null) throw new Error('Invalid appearance resource.')
-  const response = await fetch(new URL(String(file), pack.base), { cache: 'no-store' })
+  const response = await request(new URL(String(file), pack.base), { cache: 'no-store' })
   if (!response.ok) throw new Error('Appearance resource could not be loaded.')
   const bytes = await response.arrayBuffer()
   if (bytes.byteLength !== length) throw new Error('Appearance resource is incomplete.')

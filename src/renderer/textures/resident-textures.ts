@@ -18,7 +18,7 @@ import {
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../../options/look-selection'
-import { arrival } from './arrival'
+import { arrival, request } from './arrival'
 import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
@@ -190,7 +190,7 @@ export class ResidentTextures {
 }
 
 async function download(address: URL): Promise<Blob> {
-  const response = await fetch(address)
+  const response = await request(address)
   if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
   return response.blob()
 }
