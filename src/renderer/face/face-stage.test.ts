@@ -109,14 +109,21 @@ describe('eye contact', () => {
     }
   })
 
-  it('needs open eyes, or her head would turn after whoever walks round her as she sleeps', () => {
-    const low = { restHeadCenter: new Vector3(0, 4, 0) }
-    const { avatar, run } = faced(ARKIT, low)
-    const asleep = { eyeBlinkLeft: 1, eyeBlinkRight: 1 }
-    const face = { smile: 0, sad: 0, surprise: 0, anger: 0, presence: 0 }
-    stand(avatar, 0.5)
-    run({ audienceContact: true, expression: { ...face, channels: asleep } }, 3000)
+  it.each([
+    ['asleep', 0.5, { eyeBlinkLeft: 1, eyeBlinkRight: 1 }],
+    ['with the viewer behind her', 2.5, {}],
+  ])('lets her head lie as it is on the floor, %s', (_, yaw, channels) => {
+    const { avatar, run } = faced(ARKIT, { restHeadCenter: new Vector3(0, 4, 0) })
+    stand(avatar, yaw)
+    run(
+      {
+        audienceContact: true,
+        expression: { smile: 0, sad: 0, surprise: 0, anger: 0, presence: 0, channels },
+      },
+      3000,
+    )
     expect(Math.abs(facing(avatar, 'head'))).toBeLessThan(0.03)
+    stand(avatar, 0.5)
     run({ audienceContact: true }, 3000)
     expect(Math.abs(facing(avatar, 'head') - 0.5)).toBeLessThan(0.03)
   })

@@ -13,9 +13,6 @@ import { seatEyes } from './seat-eyes'
 
 const FIRST_STEP = 16 // ms
 const LONGEST_STEP = 120 // ms
-/** How high her head is at most while she lies, by how high it is at rest; and from where on a lid is shut. */
-const LYING = 0.5
-const SHUT = 0.8
 /** Her height on screen in pixels when nobody says it: large enough to show the mouth as it is. */
 const LARGE = 1600
 
@@ -76,15 +73,7 @@ function withContact(avatar: Avatar3D, state: FrameState): { state: FrameState; 
   }
   avatar.camera.getWorldPosition(audience)
   if (state.audienceContact && avatar.headCenter) audience.y = avatar.headCenter.y
-  const target = sleeps(avatar, state) ? null : audience
-  return { state: { ...state, cameraFocus: true, gaze: { x: 0, y: 0 } }, target }
-}
-
-/** She lies down with her eyes shut: her head would turn after whoever walks round her. */
-function sleeps({ headCenter, restHeadCenter }: Avatar3D, { expression }: FrameState): boolean {
-  if (!headCenter || !restHeadCenter || headCenter.y > LYING * restHeadCenter.y) return false
-  const { eyeBlinkLeft = 0, eyeBlinkRight = 0 } = expression?.channels ?? {}
-  return Math.min(eyeBlinkLeft, eyeBlinkRight) > SHUT
+  return { state: { ...state, cameraFocus: true, gaze: { x: 0, y: 0 } }, target: audience }
 }
 
 function addBlink({ channels }: Avatar3D, { l, r }: { readonly l: number; readonly r: number }): void {

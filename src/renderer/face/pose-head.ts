@@ -18,6 +18,12 @@ export interface EyeGaze {
 export const REACH = Object.freeze({ yaw: 0.55, pitch: 0.35 })
 /** The head's aim for a full gaze without a target, radians. */
 const GAZE = Object.freeze({ yaw: 0.46, pitch: 0.28 })
+/** Her head is no higher while she lies, by how high it is at rest. */
+const LYING = 0.5
+/** From here on a lid is shut. */
+const SHUT = 0.8
+/** Farther off her front is what lies behind her, radians. */
+const BEHIND = 1.9
 /** Of what lies off her front, how much the head takes over when she doesn't mind the viewer. */
 const CASUAL = 0.65
 /** How much of the head's turn the eyes give back while it settles. */
@@ -69,8 +75,9 @@ export function poseHead(
   if (state.cameraFocus || hair) measureUnturned(avatar)
 
   const gaze = { x: limit(state.gaze?.x, 1), y: limit(state.gaze?.y, 1) }
-  smooth.focus = state.cameraFocus && !locked ? target : null
-  const offset = target && offsetTo(avatar, target, state.cameraFocus === true)
+  const toTarget = target && offsetTo(avatar, target, state.cameraFocus === true)
+  const offset = toTarget && restsHead(avatar, state, toTarget) ? AHEAD : toTarget
+  smooth.focus = state.cameraFocus && !locked && offset !== AHEAD ? target : null
   turnHead(avatar, now, elapsed, state, { gaze, offset, locked, idle })
   bendChest(avatar, now, state, idle)
 
@@ -138,6 +145,20 @@ function headPlaceIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | nu
   const records = options!.bones
   const head = records.findIndex(({ node }) => node === bones.head)
   return head < 0 ? null : modelMatrix(records, frames, head)
+}
+
+/**
+ * Whether she lies and leaves her head where it is. Asleep it would turn after whoever walks round her, and looking back
+ * over her shoulder she would lie on her hair.
+ */
+function restsHead(
+  { headCenter, restHeadCenter }: Avatar3D,
+  { expression }: FrameState,
+  { yaw }: Aim,
+): boolean {
+  if (!headCenter || !restHeadCenter || headCenter.y > LYING * restHeadCenter.y) return false
+  const { eyeBlinkLeft = 0, eyeBlinkRight = 0 } = expression?.channels ?? {}
+  return Math.abs(yaw) > BEHIND || Math.min(eyeBlinkLeft, eyeBlinkRight) > SHUT
 }
 
 function hasHelmet({ options }: Avatar3D): boolean {

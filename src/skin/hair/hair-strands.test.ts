@@ -78,7 +78,7 @@ it.each([
 ])('hangs down beside her face without a fold, %s', (_, pitch, roll) => {
   const { offPlumb, sharpest, inHead } = new Leaning().hold(3, pitch, roll)
   expect(offPlumb).toBeLessThan(25)
-  expect(sharpest).toBeLessThan(25)
+  expect(sharpest).toBeLessThan(30)
   expect(inHead).toBeLessThan(0)
 })
 

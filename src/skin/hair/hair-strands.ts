@@ -32,13 +32,14 @@ export interface Cone {
   readonly soft?: number
 }
 
-/** How heavily a piece hangs from what carries it, where it leaves her head and below: 1 plumb, 0 on as it was combed. */
-const HEAVY = [0.35, 0.6] as const
-/** The most that it turns from one piece to the next, radians: hair bends and never folds, or it looks like tin. */
-const BEND = 0.35
-/** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
+// By how many joints a piece is from her head; and last what hangs on a hook.
+/** How heavily it hangs from what carries it: 1 plumb, 0 on as it was combed. */
+const HEAVY = [0.35, 0.7, 0.9, 1, 1, 1] as const
+/** The most that it turns against what carries it, radians: hair is softest at its tips, and never folds, as tin does. */
+const BEND = [0.35, 0.4, 0.5, 0.7, 0.9, Math.PI] as const
+/** How fast it swings, radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
-/** How far it is pressed flat by its own weight, by the same: with its tips level they stood off her back. */
+/** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
 /**
@@ -60,15 +61,18 @@ const THICK = 0.014
 const ROUNDS = 4
 const OUT = 0.006
 /** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
-const FRICTION = 5
+const FRICTION = 2
 /**
  * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
  * flew off. Seconds.
  */
 const STEP = 1 / 58
 const LEAST_STEP = 1 / 550
-/** Drawn again at the same moment, with her head no farther than this (metres), it lies still: two cards of her are alike. */
-const STILL = 1e-5
+/**
+ * Drawn again at once, with her head no farther than this (metres), it lies still: two cards of her are alike, and what lies
+ * on her isn't pushed off by a step out of time.
+ */
+const STILL = 1e-3
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
 const PAUSE = 0.2
 /** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
@@ -87,9 +91,8 @@ interface MeasuredCone {
 interface Piece {
   /** What it hangs from; null for her head. */
   readonly above: Piece | null
-  /** How it swings: its place in the table. */
+  /** How it hangs and swings: its place in the tables. */
   readonly level: number
-  readonly heavy: number
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
@@ -145,7 +148,6 @@ export class HairStrands {
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
-        heavy: hooked ? 1 : HEAVY[above ? 1 : 0],
         at: at.clone(),
         end,
         turn: new Quaternion(),
@@ -178,10 +180,10 @@ export class HairStrands {
     }
     const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
     if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
-    else if (seconds > 0 || way > STILL) {
+    else if (seconds > LEAST_STEP || way > STILL) {
       const steps = Math.max(1, Math.ceil(seconds / STEP))
       for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, LEAST_STEP))
-    }
+    } else return
     this.last = now
   }
 
@@ -196,7 +198,7 @@ export class HairStrands {
 
   private step(seconds: number): void {
     for (const piece of this.pieces) {
-      const { above, at, end, bone, heavy, level, speed, turn } = piece
+      const { above, at, end, bone, level, speed, turn } = piece
       if (above) at.copy(above.end)
       const carried = above ? above.turn : this.head
       const length = bone.length()
@@ -205,7 +207,7 @@ export class HairStrands {
       weight.copy(DOWN).sub(along.copy(DOWN).applyQuaternion(carried))
       goal
         .copy(combed)
-        .addScaledVector(weight, heavy * length)
+        .addScaledVector(weight, HEAVY[level] * length)
         .setLength(length)
         .add(at)
       const rate = RATES[level]
@@ -216,14 +218,9 @@ export class HairStrands {
       before.copy(end)
       end.addScaledVector(speed, seconds)
       combed.normalize()
-      if (level !== HOOKED) {
-        bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
-        end
-          .copy(combed)
-          .applyQuaternion(turn.identity().rotateTowards(bent, BEND))
-          .multiplyScalar(length)
-          .add(at)
-      }
+      bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
+      turn.identity().rotateTowards(bent, BEND[level])
+      end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
       this.keepOff(piece)
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
