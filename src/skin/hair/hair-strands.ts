@@ -34,9 +34,9 @@ export interface Cone {
 
 // By how many joints a piece is from her head; and last what hangs on a hook.
 /** How heavily it hangs from what carries it: 1 plumb, 0 on as it was combed. */
-const HEAVY = [0.35, 0.7, 0.9, 1, 1, 1] as const
+const HEAVY = [0.35, 0.6, 0.9, 1, 1, 1] as const
 /** The most that it turns against what carries it, radians: hair is softest at its tips, and never folds, as tin does. */
-const BEND = [0.35, 0.4, 0.5, 0.7, 0.9, Math.PI] as const
+const BEND = [0.35, 0.35, 0.4, 0.45, 0.9, Math.PI] as const
 /** How fast it swings, radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
