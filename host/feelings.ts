@@ -21,7 +21,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
-    /\b(?:sad|unhappy|crying|exhausted|tired(?! of\b)|sick|hurts?|worried|scared|lonely|failed|fired|bad news|(?:bad|hard|long|rough|tough) day|sounds hard|here for you)\b/i,
+    /\b(?:sad|unhappy|crying|exhausted|tired(?! of\b)|sick|hurts?|worried|scared|lonely|failed|fired|bad news|(?:awful|bad|hard|horrible|long|rough|stressful|terrible|tough) day|sounds hard|here for you)\b/i,
     {
       heard: 'concern',
       said: 'concern',

@@ -24,7 +24,7 @@ const MOMENTS: readonly (readonly [style: string, words: RegExp])[] = [
     'evening',
     /\b(?:opera|concert|theat(?:er|re)|dinner|cocktails?|restaurant|wedding|(?:going|night) out)\b|晚餐|歌剧|婚礼/i,
   ],
-  ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy)\b|在家|沙发/i],
+  ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy (?:day|evening|morning|\w+day))\b|在家|沙发/i],
 ]
 /** The style that suits a moment that a text names; empty without one. */
 export const styleFor = (text: string): string => MOMENTS.find(([, words]) => words.test(text))?.[0] ?? ''

@@ -19,6 +19,8 @@ export interface Before {
   readonly shows: boolean
 }
 
+/** "Get up, you lazy girl": what she is called is no part of the order. */
+const CALLED = /, you \w+ (?:girl|boy|dog|puppy|thing)(?=\W*$)/i
 /** Whatever was said of it before: "that was great, do it again". */
 const REPEATS =
   /(?:^|[,.!] )(?:(?:ok|okay|now|and|yes|please),? )*(?:do (?:it|that) )?(?:(?:once|one) more(?: time)?|again|encore)$|^再[来跳做拍]一?[次遍个下张]$/
@@ -26,7 +28,7 @@ const REPEATS =
 const ANOTHER = /^(?:(?:and|now|ok|okay),? )*another(?: one)?$|^再来一个$/
 /** Any other one, where her page looks for another of the same kind. */
 const ANY_OTHER_POSE =
-  /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
+  /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next|(?:change|switch)(?: your)?) pose$/
 const DISLIKES =
   /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
 /** 我不喜欢，换一套: she would repeat all of it. */
@@ -73,7 +75,8 @@ const isLook = (order: string) => ['look', 'restyle'].includes(rulesPlan(order)?
 export const wayBack = (line: string): string => worded(langOf(line), 'change back', '换回去')
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
-export function inContext(line: string, { order, answer, shows }: Before): string {
+export function inContext(said: string, { order, answer, shows }: Before): string {
+  const line = said.replace(CALLED, '')
   const request = normalizeRequest(line)
   if (order && (REPEATS.test(request) || (!shows && ANOTHER.test(request)))) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
