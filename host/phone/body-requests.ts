@@ -9,7 +9,7 @@ import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
 import { wayBack } from './in-context'
-import { asksToHold, clipIn, clipNamed, HER_MOOD } from './replies'
+import { asksToHold, clipCalled, clipIn, clipNamed, HER_MOOD } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -64,9 +64,9 @@ export function bodyRequest(
   // "Let's split the bill" speaks of no pose.
   const isGuess = plan?.kind === 'pose' && !plan.explicit && !plan.another
   // "Stand up and bow" asks for a motion, not for a pose that is both.
-  if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
-  // The puppy has no such pose, but may have a move of that name.
-  if (plan?.made === 'missing' && !poses && menu && clipIn(line, menu)) return null
+  if (plan?.kind === 'pose' && asksToStand(line) && menu && clipCalled(line, menu)) return null
+  // There is no such pose, but maybe a move of that name.
+  if (plan?.made === 'missing' && menu && clipIn(line, menu)) return null
   // Nor can he act a feeling out, but his face can.
   if (plan?.kind === 'act' && (!poses || HER_MOOD.test(line))) return null
   if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null

@@ -64,7 +64,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! to\b)|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! to\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -91,7 +91,7 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   ],
   [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],
   [/\b(?:play dead|turn over)\b|打滚/i, 'roll over'],
-  [/\b(?:speak|bark)\b/i, 'chatter'],
+  [/\b(?:speak|bark|howl)\b/i, 'chatter'],
   [/\b(?:belly|tummy) (?:rub|tickle)s?\b/i, 'roll over'],
   [/^(?:go )?(?:fetch|catch)\b(?! (?:you|up)\b)/i, 'jump'],
 ]
@@ -156,7 +156,9 @@ function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWord
   }
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
-    const commands = [...(asksToStand(line) ? gettingUp(menu) : []), motion]
+    // She would sit down again where she sat before the pose that she holds.
+    const rises = asksToStand(line) || menu.studio.poses?.holding
+    const commands = [...(rises ? gettingUp(menu) : []), motion]
     return { say: greets ? hello : pick(DOING), commands }
   }
   const answer = ANSWERS.find(([words]) => words.test(line))
@@ -269,6 +271,13 @@ export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {
 export function clipNamed(line: string, { clips }: MenuCatalogue): MenuEntry | undefined {
   const asked = askedMotion(line, new Map(clips.map((clip) => [clip.id, clip])))
   return clips.find(({ id }) => id === asked || `clip:${id}` === asked)
+}
+
+/** The motion that a line asks for by its whole name, or by what people call it. */
+export function clipCalled(line: string, menu: MenuCatalogue): MenuEntry | null {
+  const clip = clipIn(line, menu)
+  const isWhole = clip && (clip === clipNamed(line, menu) || saidOf(clip.label, askedIn(line)) === 1)
+  return isWhole ? clip : null
 }
 
 /** What a line speaks of, as her menus call it. To rise first is no part of it. */

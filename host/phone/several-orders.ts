@@ -3,11 +3,11 @@ import type { Control } from '../../src/body/result-lines'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { asksToStand } from '../../src/companion/asked-motion'
 import { garmentWishes } from '../../src/looks/garment-wishes'
+import { promptTags } from '../../src/looks/prompt-tags'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import { saidOf, wordsOf } from '../words'
 import { bodyRequest } from './body-requests'
 import { inEnglish } from './chinese'
-import { asksBack, clipIn, clipNamed, simpleReply } from './replies'
+import { asksBack, clipCalled, clipIn, simpleReply } from './replies'
 
 /** One of the things that a line asks of her. */
 export interface Order {
@@ -16,8 +16,10 @@ export interface Order {
   readonly control: Control
 }
 
-const BETWEEN = /(,? (?:and then|and|then|while) |, |，?(?:然后|再)|，)/i
+const BETWEEN = /(,? (?:and then|and|then|while) |, |[,，]?(?:然后|再)|[,，](?=\p{Script=Han}))/iu
 const DRESSED = /^(.+) (?:in|wearing) ((?:an?|the|your|some) .+)$/i
+/** "Make your dress green and your hair red" makes both. */
+const MAKES = /^(?:.* )?(?:make|turn|change|dye|colou?r) (?=your\b)/i
 const CONTROLS = { look: 'look-control', 'body-pose': 'pose-control', photo: 'photo' } as const
 
 /** After a move she goes back to her pose: she would sit down, get up to wave, and sit down again. */
@@ -33,15 +35,21 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   // For a photo she dresses by herself.
   const isApart = dressed && garmentWishes(dressed[2]).length > 0 && !PHOTO.test(line)
   const [first, ...rest] = (isApart ? `${dressed[1]} and wear ${dressed[2]}` : line).split(BETWEEN)
+  const [makes = ''] = MAKES.exec(first) ?? []
   const orders: Order[] = []
   let open = first
   for (let i = 0; i < rest.length; i += 2) {
-    const [link, next] = rest.slice(i, i + 2)
-    const control = controlOf(open, menu)
-    if (control && isAnother(control, open, controlOf(next, menu))) {
+    const [link, said] = rest.slice(i, i + 2)
+    const next = said.replace(/^(?=your\b)/i, makes)
+    const [control, then] = [controlOf(open, menu), controlOf(next, menu)]
+    if (control === 'look-control' && then === control && isHair(open) !== isHair(next)) {
+      const [hair, clothes] = isHair(open) ? [open, next] : [next, open]
+      orders.push({ line: hair, control })
+      open = clothes
+    } else if (control && isAnother(control, open, then)) {
       orders.push({ line: open, control })
       open = next
-    } else open += link + next
+    } else open += link + said
   }
   const last = controlOf(open, menu)
   if (orders.length === 0 || !last) return []
@@ -56,6 +64,9 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   )
 }
 
+/** In one look with a hair colour her page hears none for her clothes. */
+const isHair = (line: string) => promptTags(line).hair && garmentWishes(line).length === 0
+
 /** "A coat and boots" is one look, and "stand up and bow" one move; any two moves are two. */
 function isAnother(control: Control, line: string, next: Control | null): boolean {
   if (next === 'motion-control') return !asksToStand(line)
@@ -67,8 +78,6 @@ function controlOf(said: string, menu: MenuCatalogue): Control | null {
   if (request) return CONTROLS[request.action]
   const line = inEnglish(said)
   const { face, commands } = simpleReply(line, menu) ?? {}
-  const clip = clipIn(line, menu)
-  const isNamed = clip && saidOf(clip.label, new Set(wordsOf(line))) === 1
-  const isMove = clip && (isNamed || clip === clipNamed(line, menu) || rulesPlan(line)?.kind === 'motion')
+  const isMove = clipCalled(line, menu) || (rulesPlan(line)?.kind === 'motion' && clipIn(line, menu))
   return face || commands || asksBack(line) || isMove ? 'motion-control' : null
 }

@@ -16,6 +16,7 @@ const CLIPS = [
   clip('formal-bow', 'Thank-you bow'),
   clip('turn-around', 'Turn around'),
   clip('wave', 'Wave hello'),
+  clip('nap', 'Nap'),
   clip('joyful-sway', 'Happy dance', 'Dance'),
 ]
 const menu = {
@@ -72,7 +73,11 @@ it.each([
   ['good girl, thank you', ''],
   ['No, wave', 'wave'],
   ['no, thank you', ''],
-  ['pink hair, a dress and black shoes', 'look: pink hair, a dress and black shoes'],
+  ['pink hair, a dress and black shoes', 'look: pink hair + look: a dress and black shoes'],
+  ['make your dress green and your hair red', 'look: make your hair red + look: make your dress green'],
+  ['i like your hair and your dress', ''],
+  ['put on a coat and go to sleep', 'look: put on a coat + nap'],
+  ['get up, you lazy girl', ''],
   ['blue eyes', ''],
   ['wake up!', 'rests'],
   ['给我跳个舞', 'joyful-sway'],
@@ -160,6 +165,16 @@ it('confuses no move with another because of an "over"', () => {
   const puppy = { ...menu, clips: [clip('roll-over', 'Roll over')] }
   expect(replyTo('look over your shoulder', 'Puppy', puppy, false).commands).toBeUndefined()
   expect(replyTo('roll over', 'Puppy', puppy, false).commands).toHaveLength(1)
+})
+
+it('stays on her feet after a move when she sat before the pose that she holds', () => {
+  const poses = [
+    { id: 'seat', label: 'Sitting 1', glyph: 'sit' },
+    { id: 'natural', label: 'Natural', glyph: 'stand' },
+  ]
+  const held = { ...menu, poses, current: { pose: 'seat' }, studio: { poses: { holding: true } } }
+  const { commands } = replyTo('wave', 'Sarah', held as unknown as MenuCatalogue, false)
+  expect(commands?.map(({ id }) => id)).toEqual(['natural', 'wave'])
 })
 
 it('puts down what she holds, and only that', () => {
