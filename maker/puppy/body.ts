@@ -97,8 +97,8 @@ const SHAPE_STEP = {
   shading: { face: 2 ** -5, body: 2 ** -4 },
 }
 
-/** Shapes that are played at half their strength at most: theirs may be twice as long, but where pieces lie close, as in her eyes. */
-const SOFT: readonly string[] = ['Brow.up', 'Eye.happy', 'Mth.BitLi-1']
+/** Shapes that are played at about half their strength at most: theirs may be twice as long, but where pieces lie close, as in her eyes. */
+const SOFT: readonly string[] = ['Brow.up', 'Eye.happy', 'Mth.BitLi-1', 'browOuterUpLeft']
 
 /** Pieces that have their part in every shape already. */
 const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']

@@ -48,7 +48,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       ...both('browDown', 0.4),
       browInnerUp: 0.35,
       earFlickLeft: 0.5,
-      headTiltLeft: 0.8,
+      headTiltRight: 0.8,
       mouthPucker: 0.4,
       ...glance({ left: 1.7, up: 2.1 }),
     },
@@ -104,7 +104,7 @@ export const LIDS_TIGHT = 'lidsTight'
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.75 }],
   ['noseSneerRight', { tongueOut: 0.75 }],
-  ['browOuterUpLeft', { earFlickLeft: 1.1, eyeWideLeft: 0.8, headTiltRight: 0.7 }],
+  ['browOuterUpLeft', { earFlickLeft: 1.4, eyeWideLeft: 0.8, headTiltRight: 1.9 }],
   ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.3 }],
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.3 }],
   ['eyeWideLeft', { eyeWideLeft: 0.7, earFlickLeft: 1.9 }],

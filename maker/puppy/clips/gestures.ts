@@ -141,8 +141,8 @@ export const PUZZLED: Clip = {
   face: {
     channels: {
       browInnerUp: 0.4,
-      browOuterUpLeft: 0.5,
-      browOuterUpRight: 0.5,
+      eyeWideLeft: 0.3,
+      eyeWideRight: 0.3,
       mouthFrownLeft: 0.3,
       mouthFrownRight: 0.3,
     },
