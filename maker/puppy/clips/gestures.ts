@@ -291,7 +291,7 @@ export const BIG_HEART: Clip = {
   reactions: ['affection'],
   motion: {
     seconds: 4.6,
-    ...toViewer([0.1, 0.4], [4.15, 4.5]),
+    ...toViewer([0.1, 0.4], [4.05, 4.4]),
     poses: [
       [0.26, HAUNCHES],
       [0.55, GIVES],

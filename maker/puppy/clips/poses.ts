@@ -53,12 +53,12 @@ export const LIE: PuppyPose = {
   hindR: { x: -1.5, z: 4, turn: -10, swivel: -30 },
 }
 
-/** Elbows on the floor, her bottom as high as it goes. */
+/** Elbows on the floor, her bottom as high as it goes. Her forepaws are as far ahead as they reach: any farther, they would hover. */
 export const STRETCHED: PuppyPose = {
   body: { pitch: 40, y: 2.6, z: 0 },
   spine: { pitch: 10 },
-  foreL: { x: 1, z: 8 },
-  foreR: { x: -1, z: 8 },
+  foreL: { x: 1, z: 6.5 },
+  foreR: { x: -1, z: 6.5 },
   head: { pitch: -14 },
   tail: { pitch: -22, tilt: STRAIGHT_TAIL },
 }

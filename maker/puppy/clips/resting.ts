@@ -294,7 +294,7 @@ export const NAP: Clip = {
       [41.1, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
       [41.15, { jaw: { pitch: 0 } }],
       // Her forepaws come back one by one: drawn in together, they would hover.
-      [41.4, { foreL: { x: 0, z: 0 }, foreR: { x: -1, z: 8 }, body: { pitch: 34 } }],
+      [41.4, { foreL: { x: 0, z: 0 }, foreR: STRETCHED.foreR, body: { pitch: 34 } }],
       [41.75, { foreR: { x: 0, z: 0 } }],
     ],
     layers: [

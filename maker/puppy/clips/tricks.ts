@@ -164,7 +164,7 @@ export const PLAY_BOW: Clip = {
       [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 6 } })],
       [3.35, posed(PLAYFUL, { head: { tilt: -9 } })],
       // One forepaw comes back before the other, or both would hover.
-      [3.6, { foreL: { x: 0, z: 0 }, foreR: { x: -1, z: 8 }, body: { pitch: 34 } }],
+      [3.6, { foreL: { x: 0, z: 0 }, foreR: STRETCHED.foreR, body: { pitch: 34 } }],
       [
         3.85,
         posed(released(PLAYFUL), {
@@ -422,7 +422,7 @@ export const BACKFLIP: Clip = {
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
-    ...across(-6, -8.7, [0, 0.45], [2.2, 2.7], -13),
+    ...across(-6, -8.7, [0, 0.45], [2.1, 2.6], -13),
     poses: [
       [0.2, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
       [0.5, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
