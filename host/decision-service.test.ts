@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { bodyRequest, interpretBody } from '../src/body/body-question'
 import {
   gestureRequest,
   interpretGestures,
@@ -50,4 +51,11 @@ it('answers every question so that her page can read it', async () => {
   }))
   const wedding = lookRequest({ looks: suits, prompt: 'get ready for a wedding' })!
   expect(interpretLook(await answers('look', wedding), wedding)?.choice).toBe('look-1')
+
+  const poses = { 'her-sitting': 'Sitting', 'cross-legged': 'Sitting cross-legged' }
+  const order = bodyRequest({ text: 'stop talking and sit', poses })
+  expect(interpretBody(await answers('body', order), order)).toMatchObject({
+    wants: 'pose',
+    pose: 'her-sitting',
+  })
 })

@@ -1,9 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { choosePose } from '../src/body/pose-choice'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Answers, ChoiceAnswer, Question, QuestionBody } from '../src/companion/question'
 import { garmentWishes } from '../src/looks/garment-wishes'
 import { feelingOf } from './feelings'
-import { styleFor, wishOf } from './wishes'
+import { styleFor, type Wish, wishOf } from './wishes'
 import { saidOf, wordsOf } from './words'
 
 /** How the service answers: in time, too late to count, or not at all. */
@@ -75,7 +76,7 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
     'body',
     ({ wants, look_style, restyle, act, pose }, said) => {
       const line = said('user_is_saying')
-      const wish = wishOf(line)
+      const wish = poseAfterStop(line, pose) ?? wishOf(line)
       const slot = (question: Question, option = 'none') => choose(question, { [option]: 0.9 })
       return {
         wants: slot(wants, wish?.wants ?? 'chat'),
@@ -124,6 +125,15 @@ const PHOTO_POSES: readonly (readonly [pose: string, outfit: RegExp])[] = [
   ['wave', /bikini|swim/i],
   ['arms-crossed', /coat|jacket/i],
 ]
+
+/** "Stop talking and sit": behind a "stop" her page doesn't choose the pose by itself. Her own ones come first. */
+function poseAfterStop(line: string, question: Question | undefined): Wish | null {
+  const [, order] = /\bstop \w+ing(?:,| and)(?: then)? (.+)/i.exec(line) ?? []
+  const own = Object.keys(question?.criteria ?? {}).filter((id) => id.startsWith('her-'))
+  const { preset, library } = (order && choosePose(order, { presets: own.map((id) => ({ id })) })) || {}
+  const pose = preset ?? library
+  return pose ? { wants: 'pose', pose } : null
+}
 
 type Choice = Pick<ChoiceAnswer, 'choice' | 'confidence' | 'probabilities'>
 
