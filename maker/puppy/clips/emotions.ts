@@ -13,10 +13,11 @@ export const HAPPY_JUMP: Clip = {
   motion: {
     seconds: 2.8,
     poses: [
+      // Any higher, there would be no room for both her head and her paws over a phone's open menu.
       ...jumps(
         { at: 0.32, air: 0.42, height: 12 },
-        { at: 1.06, air: 0.46, height: 15 },
-        { at: 1.84, air: 0.46, height: 15 },
+        { at: 1.06, air: 0.44, height: 13 },
+        { at: 1.84, air: 0.44, height: 13 },
       ),
       [0.2, { head: { pitch: 5 }, tail: { tilt: STRAIGHT_TAIL / 2 } }],
       [0.53, { head: { pitch: -9, tilt: 9 } }],

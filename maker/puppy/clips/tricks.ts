@@ -384,7 +384,8 @@ export const SHAKE_OFF: Clip = {
   },
 }
 
-const FLIP = { at: 0.7, air: 0.9, height: 20 }
+/** As high as her hind paws stay in a phone's picture, upside down over its open menu. */
+const FLIP = { at: 0.7, air: 0.9, height: 17.5 }
 
 /** Her middle, from the joint that the body turns at: cm up and ahead. A body in the air turns about it. */
 const MIDDLE = { up: 2, ahead: 10 }
