@@ -28,7 +28,7 @@ const REPEATS =
 const ANOTHER = /^(?:(?:and|now|ok|okay),? )*another(?: one)?$|^再来一个$/
 /** Any other one, where her page looks for another of the same kind. */
 const ANY_OTHER_POSE =
-  /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next|(?:change|switch)(?: your)?) pose$/
+  /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|(?:a )?(?:different|new)|one more|(?:the )?next|(?:change|switch)(?: your| the)?) pose$/
 const DISLIKES =
   /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
 /** 我不喜欢，换一套: she would repeat all of it. */

@@ -276,15 +276,16 @@ export function clipNamed(line: string, { clips }: MenuCatalogue): MenuEntry | u
 /** The motion that a line asks for by its whole name, or by what people call it. */
 export function clipCalled(line: string, menu: MenuCatalogue): MenuEntry | null {
   const clip = clipIn(line, menu)
-  const isWhole = clip && (clip === clipNamed(line, menu) || saidOf(clip.label, askedIn(line)) === 1)
+  const isWhole = clip && (clip === clipNamed(onceUp(line), menu) || saidOf(clip.label, askedIn(line)) === 1)
   return isWhole ? clip : null
 }
 
+/** What a line asks for after rising. */
+const onceUp = (line: string): string => (asksToStand(line) ? line.replace(UP, '') : line)
+
 /** What a line speaks of, as her menus call it. To rise first is no part of it. */
-function askedIn(line: string): Set<string> {
-  const asks = asksToStand(line) ? line.replace(UP, '') : line
-  return new Set(wordsOf(MEANT.reduce((text, [words, name]) => text.replace(words, name), asks)))
-}
+const askedIn = (line: string): Set<string> =>
+  new Set(wordsOf(MEANT.reduce((text, [words, name]) => text.replace(words, name), onceUp(line))))
 
 const DOWN = /sit|lie|lying|kneel|crawl/i
 

@@ -17,6 +17,7 @@ const CLIPS = [
   clip('turn-around', 'Turn around'),
   clip('wave', 'Wave hello'),
   clip('nap', 'Nap'),
+  clip('stand', 'Stand up'),
   clip('joyful-sway', 'Happy dance', 'Dance'),
 ]
 const menu = {
@@ -82,6 +83,7 @@ it.each([
   ['wake up!', 'rests'],
   ['给我跳个舞', 'joyful-sway'],
   ['stand up and wave', 'wave'],
+  ['stand up', 'body-pose: stand up'],
   ['站起来跳个舞', 'joyful-sway'],
   ['dress for winter', 'look: dress for winter'],
   ['put on a red dress and heels and dance', 'look: put on a red dress and heels + joyful-sway'],
