@@ -201,6 +201,28 @@ describe('the view', () => {
   })
 })
 
+it('shows her as large as she stands there when the phone is turned while she dances', async () => {
+  const upright = { width: 390, height: 844, area: [0, 0.08, 1, 0.64] } as const
+  const across = { width: 844, height: 390, area: [0, 0.17, 0.48, 0.83] } as const
+  const sizeIn = async (screen: typeof upright | typeof across) => {
+    await stage.page.setViewportSize(screen)
+    return stage.page.evaluate(async ({ width, area }) => {
+      const { puppy, simulation, character: her } = window
+      while (her.width !== width) await simulation.run(16)
+      const [x, y, w, h] = area
+      puppy.area(x, y, w, h)
+      await simulation.run(3000)
+      return her.width / her.currentView!.w
+    }, screen)
+  }
+  const standing = [await sizeIn(upright), await sizeIn(across)]
+  await stage.call('play', 'hip-hop-dance', true)
+  const dancing = [await sizeIn(upright), await sizeIn(across)]
+  await stage.call('stop')
+  await sizeIn(upright)
+  for (const [turn, size] of dancing.entries()) expect(size / standing[turn]!).toBeCloseTo(1, 1)
+})
+
 it('has her in her place after a call that began in the middle of a backflip', async () => {
   const [first, last] = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

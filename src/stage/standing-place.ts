@@ -7,7 +7,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
 import { asideIn } from '../renderer/view/framing'
 import { WHOLE } from './crop'
-import { around, between, easeOut, inside, isRect, type Rect } from './glide'
+import { around, between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
 import { pictureAt, planPicture, type WayPicture } from './way-picture'
 
@@ -81,6 +81,7 @@ export interface PoseChange {
 interface StandingMeasure {
   /** What the box was measured for; null after a failure. */
   readonly key: readonly unknown[] | null
+  /** In parts of her rest box: the picture may get another size before she can be measured again. */
   readonly box: Rect
   readonly retry: number
 }
@@ -95,8 +96,7 @@ export class StandingPlace {
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
   /** The view that fits all of her where she last stood still, or is going to. */
-  private stood: (Pick<Anchor, 'fit' | 'width' | 'height'> & { readonly pose: readonly unknown[] }) | null =
-    null
+  private stood: { readonly fit: Rect; readonly pose: readonly unknown[] } | null = null
   private way: Way | null = null
   /** The last view. */
   private shown: Rect = WHOLE
@@ -141,13 +141,13 @@ export class StandingPlace {
     if (standing?.key?.every((value, index) => value === key[index])) return
     const rest = restBox(avatar, options ? asideIn(avatar, options.drawn) : 0)
     const reach = figureBox(avatar)
-    this.standing = reach
-      ? { key, box: union(rest, reach), retry: 0 }
-      : { key: null, box: rest, retry: now + MEASURE_AGAIN }
+    const box = fractionsOf(restBox(avatar), reach ? union(rest, reach) : rest)
+    this.standing = reach ? { key, box, retry: 0 } : { key: null, box, retry: now + MEASURE_AGAIN }
   }
 
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
+    this.followImage(avatar)
     // Until her last step has brought her there, the picture would go after her, and back.
     const isComing = this.way && avatar.options?.footing?.busy()
     return this.stand(avatar, isComing ? this.way!.to.fit : fit, now, reduce)
@@ -155,14 +155,14 @@ export class StandingPlace {
 
   /** The same for a moving figure: she keeps the size she stood in. */
   keep(avatar: Avatar3D, now: number, reduce: boolean): Rect {
-    const { width, height } = avatar
-    const { stood } = this
-    const known = stood?.width === width && stood.height === height
-    return this.stand(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
+    this.followImage(avatar)
+    const fit = this.stood?.fit ?? { x: 0, y: 0, w: avatar.width, h: avatar.height }
+    return this.stand(avatar, fit, now, reduce)
   }
 
   /** The view on her way to another pose. */
   along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
+    this.followImage(avatar)
     const { width, height, orbit, resources } = avatar
     // What she takes up, or puts on, may come while she is on her way.
     const key = [change.target, change.passes?.(), width, height, orbit, this.area, resources?.ready]
@@ -173,10 +173,9 @@ export class StandingPlace {
     const { to } = way
     const pose = poseOf(avatar)
     // A clip may begin before she has been there.
-    if (!this.stood?.pose.every((value, index) => value === pose[index]))
-      this.stood = { fit: to.fit, width, height, pose }
+    if (!this.stood?.pose.every((value, index) => value === pose[index])) this.stood = { fit: to.fit, pose }
     // Until she stands still there, and can be measured.
-    this.standing = { key: null, box: to.box, retry: 0 }
+    this.standing = { key: null, box: fractionsOf(restBox(avatar), to.box), retry: 0 }
     const passed = now - this.lagAt
     const view = this.placeBy(avatar, to, now, reduce)
     const { x, w } = inside(view, this.areaNow(now))
@@ -205,14 +204,27 @@ export class StandingPlace {
     this.shown = shown
   }
 
+  /** Where she was in the pixels of an image of another size, and was going to be, is no use in this one. */
+  private followImage({ width, height }: Avatar3D): void {
+    const { anchor } = this
+    if (!anchor || (anchor.width === width && anchor.height === height)) return
+    this.anchor = null
+    this.stood = null
+    this.way = null
+    for (const lag of this.lag) {
+      lag.offset = 0
+      lag.speed = 0
+    }
+  }
+
   private stand(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
-    this.stood = { fit, width: avatar.width, height: avatar.height, pose: poseOf(avatar) }
+    this.stood = { fit, pose: poseOf(avatar) }
     if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
-    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, now, reduce)
+    const box = inside(restBox(avatar), this.standing?.box ?? WHOLE)
+    return this.placeBy(avatar, { fit, box }, now, reduce)
   }
 
   private plan(avatar: Avatar3D, change: PoseChange, now: number): Omit<Way, 'key' | 'start'> {
-    const { width, height } = avatar
     const { start, duration, target, passes } = change
     const outline = outlineOf(avatar)
     const boxIn = (frames: Frames): Rect => {
@@ -222,8 +234,7 @@ export class StandingPlace {
     const to = placingIn(avatar, target, boxIn(target))
     const area = this.areaNow(now)
     const there = inside(this.placed(this.anchorFor(avatar, to, null), now), area)
-    const isKnown = this.anchor?.width === width && this.anchor.height === height
-    const here = isKnown ? inside(this.shown, area) : there
+    const here = this.anchor ? inside(this.shown, area) : there
     const before = this.way?.start === start ? this.way : null
     const boxes = (passes?.() ?? []).map(boxIn)
     const picture = planPicture(before?.picture.from ?? here, there, boxes, duration)
@@ -231,11 +242,10 @@ export class StandingPlace {
   }
 
   private placeBy(avatar: Avatar3D, placing: Placing, now: number, reduce: boolean): Rect {
-    const { width, height } = avatar
     const before = this.anchor
     this.anchor = this.anchorFor(avatar, placing, reduce ? null : this.way)
     const target = this.placed(this.anchor, now)
-    if (before && !reduce && before.width === width && before.height === height) {
+    if (before && !reduce) {
       const last = this.placed(before, now)
       for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
     }
