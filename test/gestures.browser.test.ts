@@ -89,6 +89,11 @@ async function doubleClick(at: { x: number; y: number }): Promise<void> {
   await Promise.all(clicks.map((event) => screen.send('Input.dispatchMouseEvent', event)))
 }
 
+async function say(line: string): Promise<void> {
+  await phone.fill('#line', line)
+  await phone.press('#line', 'Enter')
+}
+
 it('is zoomed, moved, turned and reset by fingers', async () => {
   const whole = await settled()
   const two: Finger[] = [
@@ -161,8 +166,16 @@ it('comes closer in a call, waist-up, and steps back from there when she is told
   expect(call.zoom).toBeGreaterThan(1.2 * whole.zoom)
   expect(call.head.y).toBeLessThan(0.5)
 
-  await phone.fill('#line', 'step back')
-  await phone.press('#line', 'Enter')
+  await say('step back')
   const zoom = () => stage.evaluate(() => window.character.width / window.character.currentView!.w)
   await expect.poll(zoom).toBeLessThan(0.8 * call.zoom)
+})
+
+it('goes back from her face for a pose that she is asked for', async () => {
+  await phone.evaluate(() => document.getElementById('hang-up')!.click())
+  const changed = () => stage.evaluate(() => window.puppy.viewChanged())
+  await say('come closer')
+  await expect.poll(changed).toBe(true)
+  await say('sit on the floor')
+  await expect.poll(changed).toBe(false)
 })

@@ -122,11 +122,12 @@ function poses(
   const prop = props.find(({ id }) => id === current.prop)
   const emptyHands = () => stage.call('look', 'prop', '')
   const putDown = prop && { label: `Put the ${prop.label.toLowerCase()} down`, choose: emptyHands }
-  /** Her hands take part in a pose: whatever they hold would keep them from it. */
+  /** Her hands take part in a pose: whatever they hold would keep them from it. From close by it couldn't be seen. */
   const take =
     (member: string, ...pose: readonly string[]) =>
     () => {
       if (prop) emptyHands()
+      stage.call('resetView', false)
       stage.call(member, ...pose)
     }
   /** She puts on no kept pose while another one is being made: the last tap ends that. */

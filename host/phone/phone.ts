@@ -46,6 +46,7 @@ const sheet = new Sheet(
     keepSettings()
     allowNaps()
     refresh()
+    showWhole()
   },
   () => {
     makeRoom()
@@ -96,7 +97,12 @@ find('composer').addEventListener('submit', (event) => {
   const text = field.value.trim()
   field.value = ''
   showMood()
-  if (bodyRequest(text, catalogue, null)?.action === 'body-pose') settings.pose = ''
+  if (bodyRequest(text, catalogue, null)?.action === 'body-pose') {
+    settings.pose = ''
+    // From close by only her face could be seen.
+    stage.call('resetView', false)
+    showWhole()
+  }
   if (text) void conversation.answer(text)
 })
 
