@@ -42,11 +42,13 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
     const [link, said] = rest.slice(i, i + 2)
     const next = said.replace(/^(?=your\b)/i, makes)
     const [control, then] = [controlOf(open, menu), controlOf(next, menu)]
+    const move = isInNoPose(open + link + said, menu) ? clipIn(next, menu) : null
     if (control === 'look-control' && then === control && isHair(open) !== isHair(next)) {
       const [hair, clothes] = isHair(open) ? [open, next] : [next, open]
       orders.push({ line: hair, control })
       open = clothes
-    } else if (control && isAnother(control, open, then)) {
+    } else if (move) orders.push({ line: move.label, control: 'motion-control' })
+    else if (control && isAnother(control, open, then)) {
       orders.push({ line: open, control })
       open = next
     } else open += link + said
@@ -63,6 +65,10 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
     isPosed && order.control === 'photo' ? { ...order, line: `${order.line} like that` } : order,
   )
 }
+
+/** "Kneel and do a heart": she has a pose for each, and none for both. */
+const isInNoPose = (line: string, { poses }: MenuCatalogue) =>
+  !asksToStand(line) && rulesPlan(line, { poseChoices: { presets: poses } })?.made === 'combo'
 
 /** In one look with a hair colour her page hears none for her clothes. */
 const isHair = (line: string) => promptTags(line).hair && garmentWishes(line).length === 0

@@ -22,7 +22,7 @@ const CLIPS = [
 ]
 const menu = {
   clips: CLIPS,
-  poses: [],
+  poses: [{ id: 'heart', label: 'Heart', glyph: 'heart' }],
   outfits: [{ id: 'dress', label: 'Dress' }],
   current: { pose: '' },
   studio: { looks: { previewing: false }, poses: { mine: [], canSave: false } },
@@ -90,6 +90,8 @@ it.each([
   ['dance in a red dress', 'look: wear a red dress + joyful-sway'],
   ['take a photo of you in a red dress', 'photo: take a photo of you in a red dress'],
   ['wave, then bow and smile', 'wave + formal-bow + beam'],
+  ['kneel and do a heart with your hands', 'heart-gesture + body-pose: kneel'],
+  ['stand up and bow', 'formal-bow'],
   ['sit down and wave', 'wave + body-pose: sit down'],
   ['sit down and take a photo', 'photo: sit down and take a photo'],
   ['put on a coat and boots', 'look: put on a coat and boots'],
