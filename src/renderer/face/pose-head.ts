@@ -22,8 +22,8 @@ const GAZE = Object.freeze({ yaw: 0.46, pitch: 0.28 })
 const LYING = 0.5
 /** From here on a lid is shut. */
 const SHUT = 0.8
-/** Farther off her front is what lies behind her, radians. */
-const BEHIND = 1.9
+/** Farther off her front is what she has to look round at, radians. */
+const ROUND = 1
 /** Of what lies off her front, how much the head takes over when she doesn't mind the viewer. */
 const CASUAL = 0.65
 /** How much of the head's turn the eyes give back while it settles. */
@@ -158,7 +158,7 @@ function restsHead(
 ): boolean {
   if (!headCenter || !restHeadCenter || headCenter.y > LYING * restHeadCenter.y) return false
   const { eyeBlinkLeft = 0, eyeBlinkRight = 0 } = expression?.channels ?? {}
-  return Math.abs(yaw) > BEHIND || Math.min(eyeBlinkLeft, eyeBlinkRight) > SHUT
+  return Math.abs(yaw) > ROUND || Math.min(eyeBlinkLeft, eyeBlinkRight) > SHUT
 }
 
 function hasHelmet({ options }: Avatar3D): boolean {
