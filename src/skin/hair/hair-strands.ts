@@ -34,14 +34,14 @@ export interface Cone {
 
 // By how many joints a piece is from her head; and last what hangs on a hook.
 /** How heavily it hangs from what carries it: 1 plumb, 0 on as it was combed. */
-const HEAVY = [0.35, 0.6, 0.9, 1, 1, 1] as const
-/** The most that it turns against what carries it, radians: hair is softest at its tips, and never folds, as tin does. */
-const BEND = [0.35, 0.35, 0.4, 0.45, 0.9, Math.PI] as const
+const HEAVY = [0.35, 0.6, 0.75, 0.85, 0.9, 1] as const
 /** How fast it swings, radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
+/** The most that it turns against what carries it, radians: hair bends and never folds, as tin does. */
+const BEND = 0.35
 /**
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
@@ -61,7 +61,7 @@ const THICK = 0.014
 const ROUNDS = 4
 const OUT = 0.006
 /** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
-const FRICTION = 2
+const FRICTION = 1.7
 /**
  * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
  * flew off. Seconds.
@@ -219,7 +219,7 @@ export class HairStrands {
       end.addScaledVector(speed, seconds)
       combed.normalize()
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
-      turn.identity().rotateTowards(bent, BEND[level])
+      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
       this.keepOff(piece)
       end.sub(at).setLength(length)
