@@ -74,20 +74,13 @@ function strapWeights(rows: Float32Array): SkinWeights {
     const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
     const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
     const neck = beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
-    return mix(
-      neck,
-      Number(BONES[bone] === 'collar.x'),
-      SLIDES * looseness((column / STRAP.around) * 2 * Math.PI),
-    )
+    return mix(neck, Number(BONES[bone] === 'collar.x'), looseness((column / STRAP.around) * 2 * Math.PI))
   })
   return strongestFour(even, size)
 }
 
-/** How much the strap's front slides by itself; for the rest it keeps to the skin under it, or it would stand off. */
-const SLIDES = 0.8
-
-/** How loosely the strap lies at an angle around it: 0 at her nape, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(-0.3, 0.75, neckAt(angle, 0).out[2])
+/** How loosely the strap lies at an angle around it: 0 from her nape to her sides, 1 in front, where it slides. */
+const looseness = (angle: number): number => smoothstep(0.2, 0.7, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
