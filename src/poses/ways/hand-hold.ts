@@ -111,10 +111,9 @@ export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: Hand
   turn.copy(pose.P.get(chest.name)!).invert().multiply(arm)
   const { raise, plane, twist } = ballRead(turn, upperArm.axes)
   arm.multiply(turn.setFromAxisAngle(hinge, bend)).invert()
-  const turns = decompose3(arm.multiply(turn.fromArray(to.turn)), palm.axes)
-  const flat = wristAt(turns)
+  const flat = wristAt(decompose3(arm.multiply(turn.fromArray(to.turn)), palm.axes))
   const { wrist } = angles[side]
-  const flatter = follows(turns) * smoothstep((share - TURNS) / (1 - TURNS))
+  const flatter = smoothstep((share - TURNS) / (1 - TURNS))
   angles[side] = {
     ...angles[side],
     shoulder: { raise: raise / DEG, plane: plane / DEG, rot: (-upperArm.sgn * twist) / DEG },
@@ -150,20 +149,6 @@ function wristAt([turn, bend, aside]: readonly [number, number, number]): SideAn
     pron: within('pron', wrapDegrees(turn / DEG - given)),
   }
 }
-
-const FOLLOWS = Object.freeze({
-  /** Turned aside by nearly half a turn (radians from there) a hand comes off its hold. */
-  round: 1,
-  /** Bent back to a right angle it doesn't: the forearm turns it. How near to one that has to be. */
-  upright: 32,
-})
-
-/**
- * How far a wrist follows free angles (radians), 0 to 1: not to a hand that lies the other way round, as while she still
- * turns towards it. It would flip from one end of its range to the other.
- */
-const follows = ([, bend, aside]: readonly [number, number, number]): number =>
-  Math.min(1, Math.max((Math.PI - Math.abs(aside)) / FOLLOWS.round, Math.sin(bend) ** FOLLOWS.upright))
 
 /** Takes the second direction the rest of the way back to the first one, evenly and round by a third. */
 function led(from: Vector3, by: Vector3, to: Vector3, share: number): void {

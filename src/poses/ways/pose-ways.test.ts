@@ -65,6 +65,8 @@ it('lifts her feet over the floor while she sits, from "cross-legged" to "lie-ba
 it.each([
   ['Ps004.sit', 'hands-on-hips'],
   ['Ps008.kneel', 'legs-out-lean-back'],
+  // She turns round on her seat, off the hand behind her.
+  ['Ps005.sit', 'superhero-landing'],
 ])('gets from her stance "%s" into the pose "%s" without a leap', async (stance, pose) => {
   const sarah = new MovingSarah()
   await sarah.record({ stance })

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { wrapDegrees } from '../../hands/turns'
 import { SIDES, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, type JointAngles } from '../body/joint-angles'
@@ -13,6 +14,9 @@ import { whereSheIs } from './where-she-is'
 
 /** A hand on the floor stays in its place while the next pose has it no farther off (heights of the body). */
 const STAYS = 0.15
+
+/** She turns no farther on her seat over a hand that stays (degrees): it came to lie across her back, and flipped over. */
+const ROUND = 60
 
 /** To a place no farther off she gets on her seat (heights of the body). */
 const FAR = 0.12
@@ -137,14 +141,15 @@ function holdsOn(posed: PosedBody, stops: readonly Stop[]): Partial<Sides<HandHo
     return here
   })
   const sits = (i: number) => [i - 1, i].every((leg) => stops[leg]?.bears === 'seat')
+  const turn = (i: number) => Math.abs(wrapDegrees(stops[i + 1].angles.body.turn - stops[i].angles.body.turn))
   for (const side of SIDES) {
     const near = (a?: HandHold, b?: HandHold) => a && b && apart(a, b) < STAYS * posed.volumes.body.height
     for (let i = 1; i < last; i++) {
       const before = holds[i - 1][side]
       if (near(before, holds[i][side])) holds[i][side] = before
     }
-    if (sits(1)) holds[1][side] ??= holds[0][side]
-    if (sits(last - 1)) holds[last - 1][side] ??= holds[last][side]
+    if (sits(1) && turn(0) < ROUND) holds[1][side] ??= holds[0][side]
+    if (sits(last - 1) && turn(last - 1) < ROUND) holds[last - 1][side] ??= holds[last][side]
     const [first, leant, end] = [0, last - 1, last].map((i) => holds[i][side])
     if (near(leant, end) && leant !== first)
       for (const here of holds) if (here[side] === leant) here[side] = end
