@@ -156,6 +156,8 @@ it.each([
   ['lunge', 'tree-pose', 'c_leg_stretch.l', 0.025],
   // Her skirt lies over it.
   ['seiza', 'hug-knees', 'c_leg_stretch.r', 0.027],
+  // Off the floor behind her, and up.
+  ['legs-out-lean-back', 'superhero-landing', 'middle3.r', 0.07],
 ])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })

@@ -67,6 +67,8 @@ const CALM = Object.freeze({
   foot: 1,
   /** A knee while she sits: faster, it throws up her skirt. */
   knee: 0.4,
+  /** From over her head down to her side, or from the floor behind her up, it was flung. */
+  hand: 1.7,
 })
 
 /** At so many places of a way it is told how fast she is, and from either end on it takes so many until her feet are up. */
@@ -78,6 +80,7 @@ interface Told {
   readonly pelvis: Vector3
   readonly feet: Sides<Vector3>
   readonly knees: Sides<Vector3>
+  readonly hands: Sides<Vector3>
 }
 
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
@@ -124,12 +127,14 @@ export class Route {
     const { posed } = this
     const angles = this.at(e)
     this.put(angles, e)
+    this.lean(angles, e)
     posed.set(angles)
     return {
       head: posed.capsule('head').a.clone(),
       pelvis: posed.capsule('pelvis').a.clone(),
       feet: perSide((side) => posed.capsule(`foot.${side}`).b.clone().projectOnPlane(posed.volumes.body.U)),
       knees: perSide((side) => posed.knee(side).clone()),
+      hands: perSide((side) => posed.capsule(`hand.${side}`).b.clone()),
     }
   }
 
@@ -138,13 +143,14 @@ export class Route {
     if (this.jumps(e)) return 0
     const sits = this.share(e, 'seat')
     const free = this.share(e, 'knee') + this.share(e, 'thighs') + sits
-    const legs = SIDES.flatMap((side) => [
+    const limbs = SIDES.flatMap((side) => [
+      a.hands[side].distanceTo(b.hands[side]) / CALM.hand,
       (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot,
       (sits * a.knees[side].distanceTo(b.knees[side])) / CALM.knee,
     ])
     const head = a.head.distanceTo(b.head) / CALM.head
     const pelvis = a.pelvis.distanceTo(b.pelvis) / CALM.pelvis
-    return (1000 * Math.max(head, pelvis, ...legs)) / this.posed.volumes.body.height
+    return (1000 * Math.max(head, pelvis, ...limbs)) / this.posed.volumes.body.height
   }
 
   /** Whether she is in the air, or next to it: there she is as fast as she has to be. */
