@@ -34,7 +34,8 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     { heard: 'sad', said: 'sad', reaction: 'none', reply: ['Oh no… I’m sorry!', '呜呜，对不起……'] },
   ],
   [
-    /^(?:i(?:'m| am) )?(?:(?:so|very|really) )?sorry[ .!]*$|^对不起/i,
+    // "Sorry, can you wave?" asks for something.
+    /^(?:i(?:'m| am) )?(?:(?:so|very|really) )?sorry(?:,? (?:i(?! meant?\b)|i'm|we|my|for|about|that|to)\b.*)?[ .!]*$|^对不起/i,
     {
       heard: 'smile',
       said: 'smile',

@@ -1,4 +1,13 @@
+import { COLOUR } from '../../src/body/clothes-words'
 import type { Line } from '../words'
+
+const NEW_EYES = new RegExp(
+  [
+    `^(?:(?:and|now|with|have|wear|give (?:me|yourself)),? )*${COLOUR} eyes\\b`,
+    '|\\b(?:make|change|turn) your eyes\\b|\\bchange .*\\beyes\\b|[换变改].{0,6}眼睛|眼睛.{0,3}[换变改]',
+  ].join(''),
+  'i',
+)
 
 /** Longer answers, so that a call shows how she talks. The first that fits is said. */
 export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
@@ -8,6 +17,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ['Yes, I’m fine, thank you!', '我很好，谢谢！'],
   ],
   [/^can you (?:hear|see) me\b/i, ['Yes, I can!', '能呀！']],
+  [NEW_EYES, ['My eyes always stay this colour.', '我的眼睛一直是这个颜色。']],
   [/\bcall me\b(?! \w)/i, ['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。']],
   [
     /\bzoom in on\b/i,
@@ -29,6 +39,13 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     [
       'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
       '我很好，谢谢！今天这里的光线真美。你呢，今天过得怎么样？',
+    ],
+  ],
+  [
+    /\bwhat (?:did|have) you (?:do|done|been)\b|你.{0,4}(?:做|干)了(?:什么|啥)/i,
+    [
+      'I looked out of the window, had a little nap, and waited for you. And what did you do?',
+      '我看了看窗外，睡了一小会儿，然后就在等你。你呢？',
     ],
   ],
   [

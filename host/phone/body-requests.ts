@@ -9,7 +9,7 @@ import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
 import { wayBack } from './in-context'
-import { asksToHold, clipCalled, clipIn, clipNamed, HER_MOOD } from './replies'
+import { asksForFace, asksToHold, clipCalled, clipIn, clipNamed, HER_MOOD } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -68,7 +68,7 @@ export function bodyRequest(
   // There is no such pose, but maybe a move of that name.
   if (plan?.made === 'missing' && menu && clipIn(line, menu)) return null
   // Nor can he act a feeling out, but his face can.
-  if (plan?.kind === 'act' && (!poses || HER_MOOD.test(line))) return null
+  if (plan?.kind === 'act' && (!poses || HER_MOOD.test(line) || asksForFace(line))) return null
   if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null
   if (plan?.kind === 'save' && plan.target === 'pose' && !poses?.canSave) return null
   if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)

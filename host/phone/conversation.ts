@@ -21,6 +21,8 @@ import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
+/** Speaking would take her mouth out of a face that she makes. */
+const MAKES_FACE = 1500 // ms
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
@@ -159,11 +161,16 @@ export class Conversation {
       rests,
       drops,
     } = replyTo(line, this.name, this.menus(), byWords)
+    if (face) {
+      this.do(null) // Thinking has a face of its own.
+      stage.call('express', face)
+      await new Promise((done) => setTimeout(done, MAKES_FACE))
+      if (turn !== this.turn) return
+    }
     if (speaks) {
       this.before = { order: commands.length > 0 || face || promises ? line : this.before.order, answer: say }
       void this.say(say)
     }
-    if (face) stage.call('express', face)
     if (rests) stage.call('letGo')
     if (drops) stage.call('look', 'prop', '')
     try {

@@ -51,6 +51,8 @@ const WALKS: readonly (readonly [RegExp, AvatarCommand, Line])[] = [
 const PUTS_DOWN =
   /\b(?:put|lay|drop|lower|let go of)(?: (?:down|away))? (?:it|that|(?:(?:the|your|that|this) (?<thing>gun|rifle|weapon|bag)))(?: (?:down|away))?$|(?:放下|收起)/i
 const WAKES = /\bwake up\b/i
+const FACES_USER =
+  /^(?:look (?:back )?(?:at|to)|face|turn (?:back )?(?:to|towards?)) me(?: again| now)*$|^再?看[着看]?我/
 const UP = /\b(?:stand|get) up\b/i
 const STANDS = /\bstand\b/i
 
@@ -96,28 +98,36 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/^(?:go )?(?:fetch|catch)\b(?! (?:you|up)\b)/i, 'jump'],
 ]
 
-/** Asked for a face: "look angry", "blow me a kiss". */
-const makesFace = (words: string): RegExp =>
-  new RegExp(
-    `^(?:(?:look|be|act|make|pull|do|show|give|blow|put on|stick(?: out)?)(?: me)?(?: (?:an?|your|some)(?: best)?)? )?(?:${words})`,
-  )
+const MAKE =
+  '(?:look|be|act|make|pull|do|show|give|blow|put on|stick(?: out)?)(?: me)?(?: (?:an?|your|some)(?: best)?)? '
+/** Asked for what a face does: "smile", "blow me a kiss". */
+const does = (words: string): RegExp => new RegExp(`^(?:${MAKE})?(?:${words})`)
+/** Asked for how a face looks: "look angry", "a sad face". "Sorry I was away" and "angry birds" ask for none. */
+const looks = (words: string): RegExp =>
+  new RegExp(`^${MAKE}(?:${words})(?: (?:face|at me|for me|now|again))*$|^(?:an? )?(?:${words}) face$`)
 const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
-  [makesFace('wink'), 'playful'],
-  [makesFace('kiss|pout'), 'pout'],
-  [makesFace('tongue|silly|funny face'), 'silly'],
-  [makesFace('(?:big )?laugh'), 'laugh'],
-  [makesFace('(?:big )?smile|happy(?! (?:dance|jump))'), 'beam'],
-  [makesFace('angry|mad|grumpy'), 'angry'],
-  [makesFace('sad|innocent|puppy eyes'), 'sad'],
-  [makesFace('guilty|sorry'), 'apologetic'],
-  [makesFace('surprised|shocked'), 'surprise'],
-  [makesFace('serious|strict'), 'stern'],
-  [makesFace('disgusted'), 'disgust'],
-  [makesFace('flirt|cute|sexy'), 'flirty'],
+  [does('wink'), 'playful'],
+  [does('kiss|pout'), 'pout'],
+  [does('puppy eyes'), 'sad'],
+  [does('tongue'), 'silly'],
+  [does('(?:big )?laugh'), 'laugh'],
+  [does('(?:big )?smile'), 'beam'],
+  [does('flirt'), 'flirty'],
+  [looks('silly|funny|goofy'), 'silly'],
+  [looks('happy'), 'beam'],
+  [looks('angry|mad|grumpy'), 'angry'],
+  [looks('sad|innocent'), 'sad'],
+  [looks('guilty|sorry'), 'apologetic'],
+  [looks('surprised|shocked'), 'surprise'],
+  [looks('serious|strict'), 'stern'],
+  [looks('disgusted'), 'disgust'],
+  [looks('cute|sexy'), 'flirty'],
 ]
+const faceIn = (request: string) => FACES.find(([words]) => words.test(request))?.[1]
 
-/** "Look sad" asks for a face, where "sad" alone tells of one. */
-const LOOKS = /^(?:look|be|act|make|pull|do|show|give|put on)\b/
+/** Whether a line asks for a face by that word, and for no pose with it. */
+export const asksForFace = (line: string): boolean =>
+  /\bface\b/i.test(line) && faceIn(normalizeRequest(line)) !== undefined
 
 /** "What a day" asks nothing. */
 const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
@@ -195,9 +205,13 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Answer | 
   if (letGo && menu?.current.prop) return { say: ['There.', '放好了。'], drops: true }
   if (letGo?.groups?.thing) return { say: ['My hands are empty.', '我手里什么都没有。'] }
   if (HER_MOOD.test(line)) return { say: ['Me? I’m fine, now that you’re here!', '我吗？有你在就很好呀！'] }
-  const [, face] = FACES.find(([words]) => words.test(request)) ?? []
+  // She may look elsewhere in a pose or a move.
+  if (FACES_USER.test(request)) {
+    return { say: ['I’m all yours.', '我看着你呢。'], commands: [{ action: 'stop' }], rests: true }
+  }
+  const face = faceIn(request)
   const feeling = feelingOf(line)
-  if (feeling && !(face && LOOKS.test(request))) return { say: feeling.reply }
+  if (feeling && !face) return { say: feeling.reply }
   if (refuses(line) || asksToHold(line)) {
     return { say: ['I won’t move.', '我不动。'], commands: [{ action: 'stop' }] }
   }

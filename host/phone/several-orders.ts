@@ -43,12 +43,13 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
     const next = said.replace(/^(?=your\b)/i, makes)
     const [control, then] = [controlOf(open, menu), controlOf(next, menu)]
     const move = isInNoPose(open + link + said, menu) ? clipIn(next, menu) : null
+    const isSame = control === then && then === 'motion-control' && moveIn(open, menu) === moveIn(next, menu)
     if (control === 'look-control' && then === control && isHair(open) !== isHair(next)) {
       const [hair, clothes] = isHair(open) ? [open, next] : [next, open]
       orders.push({ line: hair, control })
       open = clothes
     } else if (move) orders.push({ line: move.label, control: 'motion-control' })
-    else if (control && isAnother(control, open, then)) {
+    else if (control && !isSame && isAnother(control, open, then)) {
       orders.push({ line: open, control })
       open = next
     } else open += link + said
@@ -79,11 +80,19 @@ function isAnother(control: Control, line: string, next: Control | null): boolea
   return next !== null && next !== control
 }
 
+/** What a line has her do: "step back" and "let me see all of you" are one move. */
+function moveIn(said: string, menu: MenuCatalogue): string | undefined {
+  if (asksBack(said)) return 'back'
+  const line = inEnglish(said)
+  const { face, commands } = simpleReply(line, menu) ?? {}
+  return face ?? commands?.[0].walk ?? clipIn(line, menu)?.id
+}
+
 function controlOf(said: string, menu: MenuCatalogue): Control | null {
   const request = bodyRequest(said, menu, null)
   if (request) return CONTROLS[request.action]
   const line = inEnglish(said)
   const { face, commands } = simpleReply(line, menu) ?? {}
   const isMove = clipCalled(line, menu) || (rulesPlan(line)?.kind === 'motion' && clipIn(line, menu))
-  return face || commands || asksBack(line) || isMove ? 'motion-control' : null
+  return face || commands || asksBack(said) || isMove ? 'motion-control' : null
 }

@@ -5,7 +5,7 @@ import { bodyRequest } from './body-requests'
 import { withChineseNames } from './chinese'
 import { inHerWords } from './her-words'
 import { inContext } from './in-context'
-import { replyTo } from './replies'
+import { asksBack, replyTo } from './replies'
 import { severalOrders } from './several-orders'
 
 const clip = (id: string, label: string, category = 'Gestures') => ({ id, label, category })
@@ -39,6 +39,7 @@ function does(typed: string): string {
 function doesOne(line: string): string {
   const request = bodyRequest(line, menu, null)
   if (request) return `${request.action}: ${request.prompt}`
+  if (asksBack(line)) return 'back'
   const { commands = [], face, rests } = replyTo(line, 'Sarah', menu, false)
   if (rests) return 'rests'
   return face ?? commands.map(({ action, id, walk }) => id ?? walk ?? action).join()
@@ -58,6 +59,12 @@ it.each([
   ['point taken', ''],
   ['wink at me', 'playful'],
   ['you look tired', ''],
+  ['make a funny face', 'silly'],
+  ['make a sad face', 'sad'],
+  ['sorry i was away', ''],
+  ['angry birds is fun', ''],
+  ['look at me again', 'rests'],
+  ['change it back to how it was before', 'look: change it back to how it was before'],
   ['freeze', 'stop'],
   ["please don't come closer", 'stop'],
   ["don't dance", 'stop'],
@@ -96,6 +103,8 @@ it.each([
   ['sit down and take a photo', 'photo: sit down and take a photo'],
   ['put on a coat and boots', 'look: put on a coat and boots'],
   ['i bought a dress and a jump rope', ''],
+  ['step back, i want to see all of you', 'back'],
+  ['后退，转一圈', 'back + turn-around'],
   ['笑一个', 'beam'],
   ['转个身', 'turn-around'],
   ['把外套穿上', 'look: 把外套穿上'],

@@ -60,7 +60,7 @@ const FEELINGS = Object.freeze({
   },
   cheeky: {
     pose: 'over-shoulder',
-    words: phrases('cheeky|playful|flirty|mischievous|sassy|silly|funny face', '调皮|俏皮|撒娇'),
+    words: phrases('cheeky|playful|flirty|mischievous|sassy', '调皮|俏皮|撒娇'),
   },
 })
 

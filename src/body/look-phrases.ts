@@ -142,7 +142,7 @@ const LOOK_NOT = phrases(
     'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio|weight)',
     '(?:put on|wear) (?:an?|your) (?:[^ ]+ )?smile',
   ),
-  '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕|我(?:今天|昨天|刚才?)?(?:[穿戴买换]了|[穿戴]着)',
+  '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕|眼睛|我(?:今天|昨天|刚才?)?(?:[穿戴买换]了|[穿戴]着)',
 )
 
 const FILLERS = new RegExp(

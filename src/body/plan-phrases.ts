@@ -71,12 +71,13 @@ export const BACK = phrases(
   oneOf(
     // "Go back to school" is somewhere else.
     '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that) back',
-    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to (?:normal|how you (?:were|looked))',
+    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to normal',
+    'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
   ),
-  '换回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套|变回[去来]',
+  '[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
 )
 
 const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
