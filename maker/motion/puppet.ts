@@ -27,8 +27,8 @@ export interface Puppet {
   readonly spine: readonly string[]
   readonly neck: string
   readonly head: string
-  /** What lies loosely on her slides down as she rears up: joints, and how much of her rising they leave out. */
-  readonly level?: Readonly<Record<string, number>>
+  /** What lies loosely on her slides down as she sits or rears up: joints, and how far they turn then, degrees. */
+  readonly slides?: Readonly<Record<string, number>>
   readonly limbs: Readonly<Record<string, Limb>>
   readonly chains: Readonly<Record<string, Chain>>
 }
@@ -188,7 +188,7 @@ export class PuppetRig implements Figure {
     const neck = this.find(puppet.neck)
     const head = this.find(puppet.head)
     const bends = this.chainBends(values)
-    const level = new Map(Object.entries(puppet.level ?? {}).map(([name, share]) => [this.find(name), share]))
+    const slides = new Map(Object.entries(puppet.slides ?? {}).map(([name, far]) => [this.find(name), far]))
     puppet.joints.forEach((_, i) => {
       if (i === root || this.limbJoints.has(i)) return
       const parent = this.parent[i]
@@ -200,7 +200,7 @@ export class PuppetRig implements Figure {
         turn.slerp(this.headTurn(values, facing, turn), 0.45).multiply(bend(values, 'neck', 1))
       } else if (i === head) turn.copy(this.headTurn(values, facing, posture.turn[this.parent[neck]]))
       else if (bends.has(i)) turn.multiply(bends.get(i)!)
-      else if (level.has(i)) turn.multiply(turned(level.get(i)! * risen(turn), 0, 0))
+      else if (slides.has(i)) turn.multiply(turned(slides.get(i)! * ramp(risen(turn), ...SLIDING), 0, 0))
     })
     for (const i of [root, ...spine]) posture.swell[i] = 1 + value('body', 'swell') / 100
     for (const limb of this.limbs) this.poseLimb(posture, limb, values, footings.get(limb.name))
@@ -301,6 +301,9 @@ export class PuppetRig implements Figure {
     return { at, turn, height, roll }
   }
 }
+
+/** How far up her chest looks when loose things begin to slide, and when they lie still again, degrees: at a run they hardly move. */
+const SLIDING = [12, 52] as const
 
 /** How far what is turned so looks up, degrees; 0 when it looks down. */
 function risen(turn: Quaternion): number {

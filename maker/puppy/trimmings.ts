@@ -80,7 +80,7 @@ function strapWeights(rows: Float32Array): SkinWeights {
 }
 
 /** How loosely the strap lies at an angle around it: 0 from her nape to her sides, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(0.2, 0.7, neckAt(angle, 0).out[2])
+const looseness = (angle: number): number => smoothstep(0.2, 0.88, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -186,7 +186,7 @@ function pads(): Pad[] {
   )
 }
 
-const STRAP = { around: 44, along: 8, closed: true }
+const STRAP = { around: 40, along: 8, closed: true }
 
 /** The neck's surface seen from inside the collar, at an angle around it and so far above its middle (metres). */
 function neckAt(angle: number, above: number): { out: Vec3; reach: number } {

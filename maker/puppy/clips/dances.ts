@@ -451,8 +451,8 @@ export const DISCO: Clip = {
 
 /** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
 const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 7, -8, 0, 125), turn: 90 }), {
-  body: { y: -4.4, pitch: -84 },
-  neck: { pitch: 0 },
+  body: { y: -4.4, pitch: -78 },
+  neck: { pitch: 42 },
   head: { pitch: -8, turn: 0 },
   hindL: { x: -0.6, turn: 38 },
   hindR: { x: 0.6, turn: -38 },
@@ -502,8 +502,8 @@ export const PENGUIN: Clip = {
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 13, 1 / WADDLE, 0.25), 0.5, 5.9),
-      during(swing('head', 'tilt', 14, 1 / WADDLE, 0.25), 0.5, 5.9),
+      during(swing('body', 'lean', 12, 1 / WADDLE, 0.25), 0.5, 5.9),
+      during(swing('head', 'tilt', 13, 1 / WADDLE, 0.25), 0.5, 5.9),
     ],
   },
 }
