@@ -124,10 +124,10 @@ const WONDERS: PuppyPose = posed(BEG, bothPaws(empty(3, 5, -8)), {
 })
 
 /** No idea: her shoulders and ears go up, her head sinks between them and over, and her low paws turn out empty. */
-const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(8, 3, -5)), {
+const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(6, 3, -5)), {
   body: { y: -6.9 },
   neck: { pitch: 32 },
-  head: { tilt: 20, pitch: -2 },
+  head: { tilt: 16, pitch: -2 },
   ears: { tilt: 18 },
 })
 /** The same on the other side; mirrored, her ears would fall. */
