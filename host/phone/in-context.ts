@@ -53,9 +53,9 @@ const AROUND = new RegExp(
   ].join(''),
   'g',
 )
-/** "The blue one", "in red". */
+/** "The blue one", "in red", "make it green". */
 const THE_COLOUR = new RegExp(
-  `^(?:(?:do|try|wear|in) )?(?:(?:the|an?) )?(?<colour>${COLOUR}|blonde?)(?: one)?$|^(?:不,?)?(?:[要换有]|我要)?(?<chinese>.色?)的$`,
+  `^(?:(?:do|try|wear|in|(?:make|turn|change) (?:it|that|them)(?: to| into)?) )?(?:(?:the|an?) )?(?<colour>${COLOUR}|blonde?)(?: one)?$|^(?:不,?)?(?:[要换有]|我要|[换变改]成)?(?<chinese>.色?)的$`,
 )
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/

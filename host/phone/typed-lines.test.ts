@@ -239,6 +239,7 @@ it('takes a line for what it means after those before it', () => {
   ])
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
+  expect(after('wear a dress', 'make it green')).toBe('make your dress green')
   expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')
   expect(inContext('blue?', { order: 'wear a dress', answer: 'Thank you!', shows: true })).toBe(
     'make your dress blue',

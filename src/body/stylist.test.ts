@@ -62,6 +62,9 @@ describe('looks', () => {
   it.each([
     ['can the jeans be black?', 'pants'],
     ['make the top white', 'top'],
+    // It is teal, and comes in no yellow.
+    ['make the shirt blue', 'top'],
+    ['make the shirt yellow', 'top'],
     ['make your shoes black', 'sandals'],
   ])('changes that colour alone: %s', async (sentence, slot) => {
     const before = { ...her.wears(), accessory: 'earrings', prop: '' }
@@ -77,6 +80,12 @@ describe('looks', () => {
       expect(await text(`wear ${clothes}`)).toMatch(/^Here you go: /)
       expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
     }
+  })
+
+  it('says so when she wears that colour already, or has none of it', async () => {
+    await ask('make the shirt blue')
+    expect(await text('make the shirt blue')).toBe("That's blue already.")
+    expect(await text('a yellow dress')).toMatch(/^Sarah's dress doesn't come in yellow. Here is the closest: Ivory/)
   })
 
   it('changes one thing at a time', async () => {

@@ -42,7 +42,7 @@ const NAMES = [
 
 export type ColourName = (typeof NAMES)[number][0]
 export type ColourFamily =
-  'black' | 'white' | 'grey' | 'brown' | 'red' | 'pink' | 'orange' | 'blue' | 'green' | 'purple'
+  'black' | 'white' | 'grey' | 'brown' | 'red' | 'pink' | 'orange' | 'blue' | 'green' | 'purple' | 'yellow'
 
 /** The names that answer a colour word. A colour belongs to the first family with its name. */
 const FAMILIES: ReadonlyMap<string, readonly ColourName[]> = new Map<ColourFamily, readonly ColourName[]>([
@@ -56,6 +56,8 @@ const FAMILIES: ReadonlyMap<string, readonly ColourName[]> = new Map<ColourFamil
   ['blue', ['navy', 'denim', 'blue', 'sky blue', 'teal']],
   ['green', ['green', 'sage', 'olive', 'teal']],
   ['purple', ['purple', 'lilac', 'magenta']],
+  // To ask for: what has these colours counts as orange.
+  ['yellow', ['mustard', 'gold']],
 ])
 
 /** The colour that a family means when nothing she has answers it. */
@@ -70,6 +72,7 @@ export const REFERENCE: Readonly<Record<ColourFamily, string>> = {
   blue: '#3f86dc',
   green: '#4c9968',
   purple: '#6b3f8f',
+  yellow: '#f2cf3b',
 }
 
 const NEUTRAL_FAMILIES: readonly string[] = ['white', 'black', 'grey']

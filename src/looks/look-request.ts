@@ -1,7 +1,7 @@
 import { type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
 import { type PairedColours, pairedColours } from './paired-colours'
-import { familiesOf, type PromptReading, promptTags } from './prompt-tags'
+import { coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
 /** A look request read against one character's wardrobe. */
 export interface LookRequest extends PromptReading {
@@ -19,7 +19,7 @@ export interface LookRequest extends PromptReading {
 const ALL_WORDS = /\b(?:totally|all|completely|entirely|fully|head to toe)\b|全身|全部|一身/i
 
 export function readRequest(rules: LookRules, prompt: string): LookRequest {
-  const reading = promptTags(prompt)
+  const reading = { ...promptTags(prompt), colors: coloursIn(prompt) }
   const { wanted: kinds, missing } = wishFor(rules, prompt)
   const wish = { wanted: [...kinds, ...shoesIn(rules, prompt)], missing }
   const wanted = reading.hair ? [] : reading.colors

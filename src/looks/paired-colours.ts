@@ -1,7 +1,7 @@
 import { hasColour } from './colour-names'
 import { GARMENT_KINDS, type NamedKind, SHOES } from './garment-wishes'
 import type { ColourPiece } from './harmony'
-import { familiesOf, promptTags } from './prompt-tags'
+import { coloursIn, familiesOf } from './prompt-tags'
 
 /** The colour families said of single garments, by garment id. */
 export type PairedColours = ReadonlyMap<string, readonly string[]>
@@ -25,8 +25,8 @@ export function pairedColours(text: string, kinds: readonly NamedKind[]): Paired
     const [last, next] = [named[i - 1], named[i + 1]]
     const before = text.slice(last?.end ?? 0, start)
     const after = text.slice(end, next?.start)
-    const colours = coloursIn(last ? before.slice(beforeNext(before).length) : before)
-    const said = colours.length > 0 ? colours : coloursIn(next ? beforeNext(after) : after)
+    const colours = familiesIn(last ? before.slice(beforeNext(before).length) : before)
+    const said = colours.length > 0 ? colours : familiesIn(next ? beforeNext(after) : after)
     // "Jeans and a top in black" are both black.
     const both = next || colours.length > 0 ? ids : named.flatMap((one) => one.ids)
     if (said.length > 0) for (const id of both) if (!paired.has(id)) paired.set(id, said)
@@ -37,7 +37,7 @@ export function pairedColours(text: string, kinds: readonly NamedKind[]): Paired
 /** What still belongs to the garment before; nothing where the next one follows at once, as in 白上衣黑裤子. */
 const beforeNext = (between: string): string => (NEXT.test(between) ? between.split(NEXT)[0]! : '')
 
-const coloursIn = (text: string) => familiesOf(promptTags(text).colors)
+const familiesIn = (text: string) => familiesOf(coloursIn(text))
 
 /** Whether every colour asked for is on one of these pieces, and on each that it was said of. */
 export const hasAll = (

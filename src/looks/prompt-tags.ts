@@ -90,6 +90,14 @@ export function promptTags(prompt: unknown): PromptReading {
   }
 }
 
+const YELLOW = /yellow|\bgold\b(?! (?:earrings|jewel))|黄|金色/i
+
+/** All colours that a text names: yellow too, which few wardrobes have and no reading is made for. */
+export const coloursIn = (text: string): readonly string[] => [
+  ...(YELLOW.test(text) ? ['yellow'] : []),
+  ...promptTags(text).colors,
+]
+
 /** The colour families among a request's colours. */
 export const familiesOf = (colors: readonly string[]): readonly string[] =>
   colors.filter((colour) => !Object.hasOwn(SHADES, colour))

@@ -36,8 +36,12 @@ export function changeNotes(
 }
 
 /** Says that a change only came near, or that there is none. */
-export function outcomeNote({ rules, direction }: Change, [first]: readonly ScoredLook[]): readonly string[] {
+export function outcomeNote(change: Change, [first]: readonly ScoredLook[]): readonly string[] {
+  const { rules, direction, request, base } = change
   if (first && !first.closest) return []
+  if (direction === 'another_colour' && request.wished.length > 0 && hasAsked(change, base)) {
+    return [`That's ${request.wished.join(' and ')} already.`]
+  }
   if (direction === 'another_colour') {
     return [`These clothes of ${rules.name}'s come in no other colours that go together.`]
   }

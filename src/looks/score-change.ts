@@ -1,4 +1,5 @@
-import { type Candidate, type Change, colourShare, kindsWorn } from './compare-looks'
+import { colorName } from './colour-names'
+import { type Candidate, type Change, colourShare, hasAsked, kindsWorn } from './compare-looks'
 import { isBeachwear } from './judge-looks'
 import { names } from './look-request'
 
@@ -47,9 +48,14 @@ export const comesInTheSameClothes = (change: Change, candidates: readonly Candi
     (candidate) => candidate.asked && isRecoloured(change, candidate) && isSameClothes(change, candidate),
   )
 
-/** The colours that she comes in have no figures: closeness doesn't tell when one of them is changed. */
+/**
+ * Closeness doesn't tell all of it: some of the colours that she comes in have no figures, and teal and sky blue are of
+ * one family.
+ */
 const isRecoloured = ({ base }: Change, { closeness, measured }: Candidate) =>
-  closeness < 1 || measured.pieces.length !== base.pieces.length
+  closeness < 1 ||
+  measured.pieces.length !== base.pieces.length ||
+  measured.pieces.some(({ hex }, i) => colorName(hex) !== colorName(base.pieces[i]!.hex))
 
 const isByDegrees = ({ direction }: Change) => direction !== 'another_colour' && direction !== 'swap_piece'
 const isSameClothes = ({ base }: Change, { measured }: Candidate) => measured.key === base.key
@@ -65,10 +71,17 @@ function keeper(change: Change, candidates: readonly Candidate[]): (candidate: C
   if (direction !== 'another_colour') return (one) => one.gain > SEEN && !isAshore(change, one)
   if (named && candidates.some(({ asked }) => asked)) {
     const sameClothes = comesInTheSameClothes(change, candidates)
+    // A coat over a blue top makes it no bluer.
+    if (!sameClothes && kinds > 0 && hasAsked(change, base)) return () => false
     return (one) => one.asked && isRecoloured(change, one) && (!sameClothes || isSameClothes(change, one))
   }
-  const hasGarments = ({ measured }: Candidate) => kindsWorn(change, measured) === kinds
-  if (kinds > 0 && candidates.some(hasGarments)) return (one) => hasGarments(one) && isRecoloured(change, one)
+  const hasGarments = (one: Candidate) =>
+    kindsWorn(change, one.measured) === kinds && isRecoloured(change, one)
+  if (kinds > 0 && candidates.some(hasGarments)) {
+    // No coat comes on because her top isn't to be had in purple.
+    const sameClothes = candidates.some((one) => hasGarments(one) && isSameClothes(change, one))
+    return (one) => hasGarments(one) && (!sameClothes || isSameClothes(change, one))
+  }
   return (one) =>
     isSameClothes(change, one) && [...one.measured.families].some((family) => !base.families.has(family))
 }
@@ -80,8 +93,9 @@ function scoreOf(change: Change, candidate: Candidate): number {
   const some = wished.some((family) => families.has(family))
   switch (change.direction) {
     case 'another_colour': {
-      // Where the shoes on her don't come in red she changes into others, and out of nothing else.
-      if (wish.wanted.length > 0) return closeness
+      // Where the shoes on her don't come in red she changes into others, and out of nothing else. The colour that
+      // comes nearest has the lower tier.
+      if (wish.wanted.length > 0) return closeness - look.tier
       const fresh = [...families].filter((family) => !(change.base.families as typeof families).has(family))
       const every = wished.every((family) => families.has(family)) ? 0.8 : -0.4
       const colour = wished.length > 0 ? every + 0.8 * colourShare(change, measured) : 0
