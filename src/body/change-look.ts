@@ -6,7 +6,7 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
+import { inShoes, missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -18,11 +18,11 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
-  const { looks } = stylist.host
+  const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
-  const { rules } = stylist
+  const wardrobe = catalogue()
   const isDetail = request.looks !== undefined
-  const note = rules && !isDetail && !plan.another ? unknownClothes(rules, plan.prompt ?? '') : ''
+  const note = wardrobe && !isDetail && !plan.another ? unknownClothes(wardrobe, plan.prompt ?? '') : ''
   const make = async () => {
     if (plan.another) await looks.another()
     else await looks.generate(request)
@@ -58,10 +58,14 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { getAvatar, catalogue } = stylist.host
-  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
-  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
+  const { getAvatar, catalogue, looks, now } = stylist.host
+  const { prompt = '' } = plan
+  const [wardrobe, avatar] = [catalogue(), getAvatar()]
+  const current = avatar?.options?.selection
+  if (!wardrobe || !current) return { prompt: lookPrompt(plan), extra: stylist.extra() }
+  const shoes = inShoes({ catalogue: wardrobe, current, seed: now() | 0 }, prompt, looks.shown.get(avatar))
+  if (shoes) return requestFor(stylist, plan, shoes)
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...changeDetail(wardrobe, current, prompt) }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

@@ -1,11 +1,15 @@
+import { ALL_CLOTHES } from '../looks/change-detail'
 import { garmentKey, garmentSets } from '../looks/garment-sets'
-import { wishFor, withoutArticle } from '../looks/garment-wishes'
+import { FOOTWEAR, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
+import { weightOf } from '../looks/harmony'
 import type { LookCatalogue } from '../looks/look-catalogue'
+import { describeSelection } from '../looks/look-measure'
 import { readRequest } from '../looks/look-request'
 import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
+import { coloursIn } from '../looks/prompt-tags'
 import type { RelativeBatch } from '../looks/relative-looks'
-import { garmentsOf } from '../looks/worn-garments'
+import { comesIn, garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
 import { EXCHANGED } from './plan-phrases'
 
@@ -38,13 +42,22 @@ const ANY =
  * What a text asks for and she has nothing of, where no rule of her wardrobe knows such a thing; empty when she has it,
  * or when the text names nothing in particular.
  */
-export function unknownClothes(rules: LookRules, text: string): string {
-  const { wish, tags, colors, hair, prints } = readRequest(rules, text)
-  const isKnown = [wish.wanted, wish.missing, colors].some(({ length }) => length > 0) || tags.size > 0
+export function unknownClothes(catalogue: LookCatalogue, text: string): string {
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules) return ''
+  const { wish, wished, tags, colors, hair, prints } = readRequest(rules, text)
+  const isNamed = wish.wanted.length + wish.missing.length > 0
+  if (!isNamed && wished.length > 0 && !wished.some((family) => hasLarge(catalogue, rules, family))) {
+    return `${rules.name} has nothing ${wished.join(' or ')} to wear.`
+  }
+  const isKnown = isNamed || colors.length > 0 || tags.size > 0
   if ((isKnown || hair || prints) && !OTHER_KIND.test(text)) return ''
   const { role, thing, chinese = thing } = PUT_ON.exec(text)?.groups ?? {}
   return chinese && !ANY.test(chinese) ? hasNone(rules, role ? `${thing} costume` : chinese) : ''
 }
+
+const hasLarge = (catalogue: LookCatalogue, { garments }: LookRules, family: string) =>
+  garments.some((garment) => weightOf(garment.part) >= 2 && comesIn(catalogue, garment, [family]))
 
 const hasNone = ({ name, pronouns }: LookRules, thing: string) =>
   `${name} has no ${thing} in ${pronouns === 'he' ? 'his' : 'her'} wardrobe.`
@@ -66,6 +79,33 @@ export function withoutPiece({ catalogue, current, seed }: Worn, text: string): 
   const only = [garmentKey(worn.filter((garment) => !off.includes(garment)))]
   const { looks } = generateLooks(catalogue, { current, only, keep: true, count: 1, seed })
   return { looks, notes: looks.length > 0 ? [] : ['I’d better keep that on.'] }
+}
+
+/** What she wears with the shoes that a text names; null where it names more than shoes, or they don't go with it. */
+export function inShoes(
+  { catalogue, current, seed }: Worn,
+  text: string,
+  recent: readonly string[] = [],
+): RelativeBatch | null {
+  const rules = rulesFor(catalogue.characterId)
+  const worn = garmentsOf(catalogue, current)
+  if (!rules || !worn || ALL_CLOTHES.test(text)) return null
+  const { wish, tags, hair } = readRequest(rules, text)
+  const kinds = [...wish.wanted, ...wish.missing]
+  if (kinds.length === 0 || !kinds.every(({ kind }) => FOOTWEAR.has(kind)) || tags.size > 0 || hair)
+    return null
+  const ids = kinds.flatMap((kind) => kind.ids)
+  const rest = (set: readonly Garment[]) => garmentKey(set.filter(({ part }) => part !== 'feet'))
+  const only = garmentSets(rules)
+    .filter((set) => rest(set) === rest(worn))
+    .filter((set) => ids.length === 0 || set.some(({ id }) => ids.includes(id)))
+    .map(garmentKey)
+  const missing = missingPiece(rules, text)
+  // She has no boots, but maybe something black.
+  const prompt = missing ? `${coloursIn(text).join(' ')} shoes` : text
+  const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
+  if (looks.length === 0) return null
+  return { looks, notes: [missing, ...notes].filter(Boolean), base: describeSelection(catalogue, current) }
 }
 
 /** What she wears with another piece for the one that a text names; where she has only that one, in another colour. */

@@ -82,12 +82,14 @@ export const BACK = phrases(
 
 const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 
+const OTHER_SHOES = '(?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes'
+
 /** Another piece of the same kind, whichever: "change your shoes". */
 export const OTHER_PIECE = phrases(
   oneOf(
     `(?:change|switch|swap) (?:your|the|those|that) (?:[^ ]+ )?${PIECE}${ENDS}`,
     `^(?:please )?change ${PIECE}${ENDS}`,
-    `(?:wear|put on|try|change into|get) (?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes${ENDS}`,
+    `(?:(?:wear|put on|try|change into|get|in|with|about) |^(?:(?:please|and|now|ok|okay|maybe),? )*)${OTHER_SHOES}${ENDS}`,
   ),
   '^换一?双?鞋子?[吧呢]?[。！]?$',
 )

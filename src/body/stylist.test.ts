@@ -85,7 +85,9 @@ describe('looks', () => {
   it('says so when she wears that colour already, or has none of it', async () => {
     await ask('make the shirt blue')
     expect(await text('make the shirt blue')).toBe("That's blue already.")
-    expect(await text('a yellow dress')).toMatch(/^Sarah's dress doesn't come in yellow. Here is the closest: Ivory/)
+    expect(await text('a yellow dress')).toMatch(
+      /^Sarah's dress doesn't come in yellow. Here is the closest: Ivory/,
+    )
   })
 
   it('changes one thing at a time', async () => {
@@ -124,10 +126,25 @@ describe('looks', () => {
     expect(await text('bold makeup')).toBe('My makeup is like that already.')
   })
 
+  it.each([
+    ['wear black shoes', 'Here you go: ', /black (?:sandals|\w+ heels)/],
+    ['wear red heels', 'Here you go: ', /red \w+ heels/],
+    [
+      'black boots',
+      'Sarah has no boots in her wardrobe. Here is the closest: ',
+      /black (?:sandals|\w+ heels)/,
+    ],
+  ])('keeps the rest on in other shoes: %s', async (sentence, answer, shoes) => {
+    expect(await text(sentence)).toMatch(answer)
+    const worn = describeSelection(SARAH_CATALOGUE, her.wears())
+    expect(worn).toMatch(/^Wearing teal tie-front top, denim chain-belt jeans, /)
+    expect(worn).toMatch(shoes)
+  })
+
   it('changes her shoes and nothing else', async () => {
     await ask('wear jeans and sandals')
     const { garments: _, outfit: __, 'texture:sandals': ___, ...rest } = her.wears()
-    for (const sentence of ['change your shoes', 'put on different shoes']) {
+    for (const sentence of ['change your shoes', 'put on different shoes', 'other shoes please']) {
       const before = her.wears()
       expect(await text(sentence)).toMatch(/^Here you go: .*top & .*jeans\. /)
       const { garments = '' } = her.wears()

@@ -11,8 +11,10 @@ import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
 import { lookSwatches } from './worn-garments'
 
-/** With one of these, her clothes are meant too. */
-const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣穿装]|造型/i
+/** With one of these, all of her clothes are meant. */
+export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
+/** Nobody says it of jewellery. */
+const PUT_ON = /穿/
 
 const OFF = /\b(?:off|remove|without|no)\b|[摘脱]|(?:别|不要)戴/i
 
@@ -30,7 +32,7 @@ export function changeDetail(
   text: string,
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
-  if (!rules || CLOTHES.test(text) || garmentWishes(text).length > 0) return null
+  if (!rules || ALL_CLOTHES.test(text) || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
   if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null

@@ -106,6 +106,16 @@ export const GARMENT_KINDS: readonly GarmentKind[] = Object.freeze([
 /** Whatever she has on her feet: no kind of its own. */
 export const SHOES = /\bshoes\b|(?<![跟动底凉])鞋/i
 
+/** The kinds that she has on her feet, and shoes of any kind. */
+export const FOOTWEAR: ReadonlySet<string> = new Set([
+  'boots',
+  'heels',
+  'sneakers',
+  'sandals',
+  'flats',
+  'shoes',
+])
+
 const LENGTH = 300 // characters
 
 /** One kind that a request names, and her garments that answer it. */
