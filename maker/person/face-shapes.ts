@@ -106,7 +106,7 @@ export class FaceShapes {
   /** Offsets of a part that hangs from the jaw. `tongue` says how much of the tongue's own way a point of it goes. */
   withJaw(points: Float64Array, tongue?: (point: Vec3) => number): Map<string, Offsets> {
     return this.#bothSides((move) => {
-      if (!move.jaw && !move.tongue) return null
+      if (!move.jaw && !move.tongue && !move.teeth) return null
       const offsets = new Float64Array(points.length)
       for (let i = 0; i < points.length; i += 3) {
         const point = [points[i]!, points[i + 1]!, points[i + 2]!] as const

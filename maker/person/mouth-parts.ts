@@ -163,7 +163,7 @@ function tongue(sheets: Sheets, shape: MouthParts['tongue']): void {
 }
 
 /** Rows of teeth curve up to the sides, as the lower lip does in a smile; the lower one less, or it would look out. */
-const rise = (x: number, upper: boolean) => (upper ? 0.0052 : 0.0014) * x * x
+const rise = (x: number, upper: boolean) => (upper ? 0.0085 : 0.0014) * x * x
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
   return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]

@@ -28,7 +28,7 @@ export const FEELINGS = {
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
     jaw: 1.5,
-    teeth: 2.4,
+    teeth: 6,
     tongue: [0, -12, 0],
     lips: lips([3.8, 3.4, -3], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
     pushes: cheek(0.8),
@@ -44,13 +44,13 @@ export const FEELINGS = {
   },
   'Mth.Puc-1': {
     wornAt: 0.7,
-    lips: lips([-7.5, -4, 4.5], [0, 0, 6], [0, 1.2, 8.6]),
+    lips: lips([-7.5, -4, 4.5], [0, 0, 6], [0, 1.2, 8.6], 1.6, 1.6),
     pushes: [{ at: [8, -78], reach: [12, 8], move: [0, 3, 2] }],
   },
   'Mth.BitLi-1': {
     wornAt: 0.5,
     with: { mouthSmileLeft: 0.3 },
-    teeth: 4.2,
+    teeth: 4,
     roll: [0, 0.3],
     // Parted in the middle alone, over two teeth that hold her lip: any wider, it is a nervous grin.
     lips: lips([-1, 0, 0], [0, 2.6, 0.8], [0, 0.4, -3], 1.6, 2.6),
@@ -64,7 +64,7 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 8.2,
-    teeth: 2.8,
+    teeth: 6.4,
     // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
     tongue: [0, -7, 4],
     lips: lips([-4.6, -2.4, -1.4], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),

@@ -7,7 +7,7 @@ export const MOUTH: MouthParts = {
     widths: [8.6, 7, 7.6, 7, 7.5],
     heights: [9.8, 9.2, 9.6, 9, 8.6],
     arch: [27, 28, 81.2],
-    edge: -52.4,
+    edge: -48.8,
   },
   lower: {
     upper: false,
