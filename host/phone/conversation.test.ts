@@ -56,3 +56,19 @@ it('keeps a pick that comes during a fashion show until she has shown all of it'
   endShow({ ok: true, kind: 'show', text: '' } as BodyAnswer)
   await vi.waitFor(() => expect(asked).toEqual(['show me some outfits', 'the second one']))
 })
+
+it.each([
+  [false, ['closeup', 'express', 'resetView']],
+  [true, ['express']],
+])('shows a face from close by, and leaves a view that the user has changed: %s', async (changed, done) => {
+  vi.useFakeTimers()
+  const asked: string[] = []
+  const chat = chatWith((member) => {
+    if (member === 'viewChanged') return changed
+    if (member !== 'feel') asked.push(member)
+  })
+  void chat.answer('blow me a kiss')
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(asked).toEqual(done)
+})

@@ -5,6 +5,7 @@ import { withoutHesitation } from '../../src/companion/normalize-request'
 import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
+import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
@@ -21,7 +22,8 @@ import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
-/** Speaking would take her mouth out of a face that she makes. */
+/** How long she takes to come close, and to make a face there. */
+const COMES = 600 // ms
 const MAKES_FACE = 1500 // ms
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
@@ -162,9 +164,7 @@ export class Conversation {
       drops,
     } = replyTo(line, this.name, this.menus(), byWords)
     if (face) {
-      this.do(null) // Thinking has a face of its own.
-      stage.call('express', face)
-      await new Promise((done) => setTimeout(done, MAKES_FACE))
+      await this.makeFace(face)
       if (turn !== this.turn) return
     }
     if (speaks) {
@@ -187,6 +187,20 @@ export class Conversation {
       // What gave way to the user's next line is no trouble.
       if (turn === this.turn) lines.add('note', (error as Error).message)
     }
+  }
+
+  /** She comes close for it: from where she stands nobody would see a kiss. She speaks after it, which takes her mouth. */
+  private async makeFace(face: ExpressionName): Promise<void> {
+    const { stage } = this
+    this.do(null) // Thinking has a face of its own.
+    const comes = !this.call && !stage.call<boolean>('viewChanged')
+    if (comes) {
+      stage.call('closeup')
+      await new Promise((done) => setTimeout(done, COMES))
+    }
+    stage.call('express', face)
+    await new Promise((done) => setTimeout(done, MAKES_FACE))
+    if (comes) stage.call('resetView', false)
   }
 
   /** What her page has done, in her own words. */
