@@ -4,9 +4,10 @@ import { FOOTWEAR, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import { weightOf } from '../looks/harmony'
 import type { LookCatalogue } from '../looks/look-catalogue'
-import { describeSelection } from '../looks/look-measure'
+import { describeGarment, describeSelection } from '../looks/look-measure'
+import type { LookRecord } from '../looks/look-record'
 import { readRequest } from '../looks/look-request'
-import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
+import { type Garment, type LookRules, type Part, rulesFor } from '../looks/look-rules'
 import { coloursIn } from '../looks/prompt-tags'
 import type { RelativeBatch } from '../looks/relative-looks'
 import { comesIn, garmentsOf } from '../looks/worn-garments'
@@ -105,7 +106,11 @@ export function inShoes(
   const prompt = missing ? `${coloursIn(text).join(' ')} shoes` : text
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
   if (looks.length === 0) return null
-  return { looks, notes: [missing, ...notes].filter(Boolean), base: describeSelection(catalogue, current) }
+  return {
+    looks: namedAfter(catalogue, looks, ['feet']),
+    notes: [missing, ...notes].filter(Boolean),
+    base: describeSelection(catalogue, current),
+  }
 }
 
 /** What she wears with another piece for the one that a text names; where she has only that one, in another colour. */
@@ -129,8 +134,17 @@ export function otherPiece(
   // What is named may change its colour.
   const prompt = others.length > 0 ? '' : named.map(({ label }) => label).join(' ')
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
-  return { looks, notes }
+  const parts = named.map(({ part }) => part)
+  return { looks: namedAfter(catalogue, looks, parts), notes }
 }
+
+/** Looks by the names of what is new in them: the rest she had on before. */
+const namedAfter = (catalogue: LookCatalogue, looks: readonly LookRecord[], parts: readonly Part[]) =>
+  looks.map((look) => {
+    const garments = (garmentsOf(catalogue, look.selection) ?? []).filter(({ part }) => parts.includes(part))
+    const title = garments.map((garment) => describeGarment(catalogue, look.selection, garment)).join(' & ')
+    return { ...look, title: title.charAt(0).toUpperCase() + title.slice(1) }
+  })
 
 /** The pieces on her that a text names. */
 function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {

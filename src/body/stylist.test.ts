@@ -146,7 +146,7 @@ describe('looks', () => {
     const { garments: _, outfit: __, 'texture:sandals': ___, ...rest } = her.wears()
     for (const sentence of ['change your shoes', 'put on different shoes', 'other shoes please']) {
       const before = her.wears()
-      expect(await text(sentence)).toMatch(/^Here you go: .*top & .*jeans\. /)
+      expect(await text(sentence)).toMatch(/^Here you go: \w+ \w+ heels\. /)
       const { garments = '' } = her.wears()
       expect(garments).toMatch(/^tie-top\+chain-pants\+(?:strap|chain)-heels$/)
       expect(garments).not.toBe(before.garments)

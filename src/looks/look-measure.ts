@@ -4,7 +4,7 @@ import { garmentKey } from './garment-sets'
 import { type ColourPiece, isMain, weightOf } from './harmony'
 import { type Lab, lab } from './lab'
 import { type LookCatalogue, swatch, variantIn } from './look-catalogue'
-import { type Part, rulesFor } from './look-rules'
+import { type Garment, type Part, rulesFor } from './look-rules'
 import { colourPieces, garmentsOf } from './worn-garments'
 
 /** One visible colour of a look. */
@@ -84,9 +84,16 @@ const ratio = (part: number, whole: number) => (whole === 0 ? 1 : part / whole)
 export function describeSelection(catalogue: LookCatalogue, selection: LookSelection): string {
   const said = (garmentsOf(catalogue, selection) ?? [])
     .filter(({ base }) => !base)
-    .map(({ colors: [slot], original, label }) => {
-      const colour = (slot && swatch(catalogue, variantIn(selection, slot))?.hex) || original
-      return `${colour ? `${colorName(colour)} ` : ''}${label.toLowerCase()}`
-    })
+    .map((garment) => describeGarment(catalogue, selection, garment))
   return said.length > 0 ? `Wearing ${said.join(', ')}.` : ''
+}
+
+/** A garment in the colour that it has in a selection: "black sandals". */
+export function describeGarment(
+  catalogue: LookCatalogue,
+  selection: LookSelection,
+  { colors: [slot], original, label }: Garment,
+): string {
+  const colour = (slot && swatch(catalogue, variantIn(selection, slot))?.hex) || original
+  return `${colour ? `${colorName(colour)} ` : ''}${label.toLowerCase()}`
 }
