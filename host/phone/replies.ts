@@ -11,6 +11,7 @@ import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
+import { isAllWorn } from '../wishes'
 import { type Line, saidOf, wordsOf } from '../words'
 import { ANSWERS, DOING, isForeign, LISTENING, SPEAKS } from './answers'
 import { inEnglish, withChineseNames } from './chinese'
@@ -216,7 +217,10 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Answer | 
     return { say: ['I won’t move.', '我不动。'], commands: [{ action: 'stop' }] }
   }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
-  if (menu?.outfits.length === 0 && (WORN.test(line) || classifyBody(line)?.kind === 'look'))
+  if (
+    menu?.outfits.length === 0 &&
+    (WORN.test(line) || isAllWorn(request) || classifyBody(line)?.kind === 'look')
+  )
     return { say: NOTHING_TO_WEAR }
   if (menu && WORN.test(line)) return { say: wornLine(menu) }
   if (face) return { say: SHOWS, face }

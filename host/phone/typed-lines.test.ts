@@ -159,7 +159,9 @@ it('shows a feeling on the face of who cannot act it out', () => {
 it('has no clothes for who wears none', () => {
   const puppy = { ...menu, outfits: [] }
   expect(bodyRequest('put on a dress', puppy, null)).toBeNull()
-  expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
+  for (const line of ['put on a dress', 'black shoes please']) {
+    expect(replyTo(line, 'Puppy', puppy, false).say).toContain('fur')
+  }
 })
 
 it('says what she wears', () => {
