@@ -124,10 +124,10 @@ export const BOW: ClipOf<Act> = {
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
   // She bows with her eyes closed: open, they would stay on the viewer from under her brows. So is her mouth: a grin
-  // under shut eyes is no thanks.
+  // under shut eyes is no thanks, and bent down, calm brows look cross.
   face: {
     smile: 0.3,
-    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 },
+    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, browInnerUp: 0.65 },
     spans: [{ from: 0.65, to: 2.6 }],
   },
   reactions: ['gratitude'],
