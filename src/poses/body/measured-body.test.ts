@@ -158,5 +158,5 @@ it('lays a hand on what covers her there: trousers, which have few points, and h
   let found = spots.next()
   while (!found.done) found = spots.next()
   const far = ['thigh.l', 'shin.l', 'backOfHead', 'ear.l'].map((spot) => found.value!.get(spot)!.toFixed(2))
-  expect(far).toEqual(['0.10', '0.07', '0.13', '0.09'])
+  expect(far).toEqual(['0.10', '0.07', '0.15', '0.09'])
 })

@@ -19,7 +19,7 @@ const LOOSE = 0.05
 /** The part of them that lies under her skin or clothes. */
 const UNDER = 0.9
 /** Hands lie beside the middle of her head, where it is round: this much nearer their heels would sink into her hair (metres). */
-const HEELS = 0.012
+const HEELS = 0.028
 const FEWEST = 4
 
 /**

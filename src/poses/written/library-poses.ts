@@ -542,7 +542,6 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Relaxing.',
       body: { tilt: -3 },
       spine: { bend: -4, side: 4 },
-      head: { nod: -6, tilt: 4 },
       left: { ...BEARING, shoulder: { raise: 110, dir: 85, rotation: 80 }, elbow: 135, hand: 'cup' },
       right: { ...AT_EASE, shoulder: { raise: 110, dir: 85, rotation: 80 }, elbow: 135, hand: 'cup' },
       contacts: [
