@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { Euler, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { type Cone, HairStrands } from './hair-strands'
 
@@ -170,6 +170,29 @@ it('presses the hair round her neck flat under a lock that lies on top of it, an
   }
   expect(least(0.02, 1)).toBeLessThan(least(0, 1) - 0.01)
   expect(least(0.02, -1)).toBeCloseTo(least(0, -1), 4)
+})
+
+it('lies along her neck as she sleeps on her other side, wherever it fell as she lay down', () => {
+  const neck = { from: new Vector3(0, 1.56, 0), to: new Vector3(0, 1.3, 0), radii: [0.07, 0.07] } as const
+  const lock = LOCK.map(({ above }) => ({
+    at: new Vector3(0.1, 1.57 - 0.04 * (above + 1), 0),
+    above,
+    bone: [0, -0.04, 0] as const,
+  }))
+  const hair = new HairStrands(lock, [neck])
+  const turn = new Quaternion()
+  for (let now = 0; now < 5000; now += 1000 / 60) {
+    // She looks down at first, so that it falls past her throat.
+    const down = MathUtils.degToRad(70 * MathUtils.clamp(2 - now / 1000, 0, 1))
+    const over = MathUtils.degToRad(90 * MathUtils.clamp(now / 1000, 0, 1))
+    turn.setFromEuler(new Euler(down, 0, over, 'ZXY'))
+    const carry = new Matrix4().makeRotationFromQuaternion(turn).setPosition(2, 0.3, 0)
+    neck.from.set(0, 1.56, 0).applyMatrix4(carry)
+    neck.to.set(0, 1.3, 0).applyMatrix4(carry)
+    hair.update(now, carry, turn)
+  }
+  const { end } = hair.pieces.at(-1)!
+  expect(end.y).toBeGreaterThan(0.35)
 })
 
 it('lets an earring hang plumb from its hook, whatever her head does', () => {

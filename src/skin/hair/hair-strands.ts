@@ -60,6 +60,17 @@ const THICK = 0.014
  */
 const ROUNDS = 4
 const OUT = 0.006
+/**
+ * What she bears from below moves on along her as it was combed, metres a second: it slid off to one side of her neck as she
+ * slept, and ended there as if cut. What has sunk into her by less than `LIGHT` (metres) within a step hardly weighs on her.
+ */
+const ALONG = 0.093
+const LIGHT = 4e-4
+/** What would move on her more slowly than this (metres a second) stays where it is, or it would creep for ever. */
+const CREEPING = 0.02
+/** Locks no farther apart than this at rest (metres) hold together, up to so many times as far apart. */
+const BESIDE = 0.08
+const APART = 1.5
 /** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
 const FRICTION = 1.7
 /**
@@ -101,6 +112,8 @@ interface Piece {
   readonly end: Vector3
   readonly turn: Quaternion
   readonly speed: Vector3
+  /** The same pieces of the locks beside it, and the farthest that their ends may be from its own. */
+  readonly beside: { readonly piece: Piece; readonly most: number }[]
   /** How near to each thing it may come. */
   readonly room: readonly number[]
 }
@@ -152,10 +165,22 @@ export class HairStrands {
         end,
         turn: new Quaternion(),
         speed: new Vector3(),
-        room: this.cones.map((measured) => Math.min(OFF, offCone(end, measured))),
+        beside: [],
+        // An earring hangs under hair: that doesn't hold it off her neck.
+        room: this.cones.map(
+          (measured) => Math.min(OFF, offCone(end, measured)) - ((hooked && measured.cone.soft) || 0),
+        ),
       })
     }
     this.pieces = pieces
+    for (const one of pieces) {
+      if (one.level === HOOKED) continue
+      for (const piece of pieces) {
+        const apart = one.end.distanceTo(piece.end)
+        if (piece !== one && piece.level === one.level && apart < BESIDE)
+          one.beside.push({ piece, most: APART * apart })
+      }
+    }
   }
 
   /**
@@ -198,7 +223,7 @@ export class HairStrands {
 
   private step(seconds: number): void {
     for (const piece of this.pieces) {
-      const { above, at, end, bone, level, speed, turn } = piece
+      const { above, at, end, bone, level, speed, turn, beside } = piece
       if (above) at.copy(above.end)
       const carried = above ? above.turn : this.head
       const length = bone.length()
@@ -217,11 +242,15 @@ export class HairStrands {
       if (speed.lengthSq() > FASTEST * FASTEST) speed.setLength(FASTEST)
       before.copy(end)
       end.addScaledVector(speed, seconds)
+      for (const { piece: other, most } of beside) {
+        const apart = end.distanceTo(other.end)
+        if (apart > most) end.lerp(other.end, 1 - most / apart)
+      }
       combed.normalize()
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
       turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
-      this.keepOff(piece)
+      this.keepOff(piece, seconds)
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
       turn.setFromUnitVectors(combed, along.copy(end).normalize()).multiply(carried)
@@ -234,7 +263,7 @@ export class HairStrands {
    * Moves the end of a piece out of all that it has sunk into, by the shortest way and not all at once. What bears it holds
    * it back from sliding.
    */
-  private keepOff(piece: Piece): void {
+  private keepOff(piece: Piece, seconds: number): void {
     const { at, end, bone, room, level } = piece
     inside.copy(end)
     const floor = lowest(piece)
@@ -259,6 +288,9 @@ export class HairStrands {
     end.copy(inside).addScaledVector(off, Math.min(out, OUT))
     slid.subVectors(end, before).projectOnPlane(off)
     end.addScaledVector(slid, -Math.min(1, (FRICTION * out) / slid.length()))
+    if (out > LIGHT && off.y > 0)
+      end.addScaledVector(slid.copy(combed).projectOnPlane(off), ALONG * seconds * off.y)
+    if (end.distanceTo(before) < CREEPING * seconds) end.copy(before)
   }
 }
 
