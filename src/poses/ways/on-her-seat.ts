@@ -1,6 +1,8 @@
+import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'
 import { standFoot } from './free-foot'
+import { hold, holdUnder } from './hand-hold'
 import { ON_HANDS, overLegs, PASSING, type PassingPose, type PassingTrunk, passing } from './passing-poses'
 import { ankle, end, placed, type Stop } from './way-stops'
 
@@ -12,6 +14,17 @@ const TURNS = Object.freeze({
   overHand: -17,
   behindFoot: -28,
   kneesIn: -50,
+})
+
+/** On her left thigh, her feet beside her. */
+const ASIDE = Object.freeze({
+  /** She is tilted farther, and her knee is bent farther (degrees). */
+  tilt: 15,
+  knee: 90,
+  /** So far she turns back for each degree that she comes up: the hand that she pushes herself up with stays where it is. */
+  turn: 0.3,
+  /** So much of the way up is done when her hand has her weight. */
+  leant: 0.8,
 })
 
 /** Her upper back is no higher when she lies (heights of the body). */
@@ -29,6 +42,45 @@ export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles
   if (lies(posed, to) === 'side') return [...stops, end(to)]
   const kneesUp = placed(posed, passing(PASSING.kneesTogether, turn + TURNS.kneesUp), beside, 'seat')
   return [...stops, ...onHerSeat(posed, kneesUp, to, hands)]
+}
+
+/** Whether she lies or sits on her left thigh, her feet beside her. */
+export const isAside = ({ body, l }: JointAngles): boolean =>
+  body.tilt > ASIDE.tilt && l.knee.flex > ASIDE.knee
+
+/** From there until she sits beside her feet, which stay down, over the hand that was on the floor before. */
+export function offHerSide(posed: PosedBody, low: JointAngles): Stop[] {
+  const { hands } = PASSING.besideHeels
+  const turn = low.body.turn - ASIDE.turn * low.body.tilt
+  const beside = placed(posed, passing(PASSING.besideHeels, turn), low, 'seat')
+  const stops: Stop[] = [
+    { angles: low, bears: 'seat' },
+    { ...end(beside), hands },
+  ]
+  if (lies(posed, low)) {
+    const angles = placed(posed, partlyUp(posed, low, beside, ASIDE.leant), low, 'seat')
+    stops.splice(1, 0, { angles, bears: 'seat', hands })
+  }
+  posed.set(low)
+  const place = holdUnder(posed, 'l')
+  for (const { angles } of stops.slice(1)) hold(posed, angles, 'l', place, 1)
+  return stops
+}
+
+/** A share of the way up from her side. The arm that lay over her is down already, or it would cross her face. */
+export function partlyUp(
+  { volumes: { body } }: PosedBody,
+  low: JointAngles,
+  up: JointAngles,
+  share: number,
+): JointAngles {
+  const begun = lerpAngles(low, up, share)
+  const { shoulder, elbow } = up.r
+  return {
+    ...begun,
+    body: turnBetween(body, low.body, up.body, share),
+    r: { ...begun.r, shoulder, elbow },
+  }
 }
 
 /**

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { clamp, lerp, smoothstep } from '../../options/easing'
+import { clamp, lerp, smoothstep, unit } from '../../options/easing'
 import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
@@ -226,7 +226,13 @@ export class Route {
   private put(angles: JointAngles, e: number): void {
     this.land(angles, e)
     const [from, to] = this.off
-    angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
+    const { times, duration } = this
+    const time = e * duration
+    const last = times[times.length - 2]
+    // Only next to either end: all along, she would hang over the floor for as long.
+    now.copy(from).multiplyScalar(unit(1 - time / times[1]))
+    now.addScaledVector(to, unit((time - last) / (duration - last)))
+    angles.root = now.add(root.fromArray(angles.root)).toArray()
   }
 
   /** @param spots Where the foot is over the floor, place by place */

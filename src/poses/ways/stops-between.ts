@@ -1,7 +1,6 @@
 import { wrapAngle } from '../../options/angles'
 import { clamp } from '../../options/easing'
 import { SIDES } from '../../renderer/rig/sides'
-import { turnBetween } from '../body/body-turn'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
@@ -18,7 +17,7 @@ import {
   standingUp,
   upToStride,
 } from './on-her-knees'
-import { lies, offHerKnees, offOneKnee, onHerSeat } from './on-her-seat'
+import { isAside, lies, offHerKnees, offHerSide, offOneKnee, onHerSeat, partlyUp } from './on-her-seat'
 import { ARMS, PASSING, type PassingPose, type PassingTrunk, passing, upright } from './passing-poses'
 import type { Station } from './route'
 import {
@@ -147,8 +146,10 @@ function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 
 /** From a pose on the floor onto her feet; a pose that she stands in is there already. */
 export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointAngles): Stop[] {
-  const stops: Stop[] = [end(low)]
-  const turn = on === 'seat' ? swivelled(low.body.turn, next.body.turn) : low.body.turn
+  const aside = on === 'seat' && isAside(low)
+  const stops = aside ? offHerSide(posed, low) : [end(low)]
+  const begins = stops[stops.length - 1].angles.body.turn
+  const turn = on === 'seat' ? swivelled(begins, next.body.turn) : begins
   const go = (bears: NonNullable<Station['bears']>, pose: JointAngles, hands?: PassingTrunk['hands']) => {
     const before = stops.pop()!
     stops.push({ ...before, bears }, { ...end(placed(posed, pose, before.angles, bears)), hands })
@@ -156,7 +157,8 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
   const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) =>
     go(bears, passing(pose, turn), pose.hands)
   if (on === 'seat') {
-    if (lies(posed, low) === 'side') go('seat', armFirst(posed, low, passing(PASSING.drawnUp, turn)))
+    if (!aside && lies(posed, low) === 'side')
+      go('seat', partlyUp(posed, low, passing(PASSING.drawnUp, turn), ARM_FIRST))
     pass('seat', PASSING.drawnUp)
     pass('feet', PASSING.lowered)
     pass('feet', PASSING.onOneHand)
@@ -183,17 +185,6 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
       stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
-}
-
-/** Just off her side: the arm that lay over her is down already, or it would cross her face on the way up. */
-function armFirst({ volumes: { body } }: PosedBody, low: JointAngles, up: JointAngles): JointAngles {
-  const begun = lerpAngles(low, up, ARM_FIRST)
-  const { shoulder, elbow } = up.r
-  return {
-    ...begun,
-    body: turnBetween(body, low.body, up.body, ARM_FIRST),
-    r: { ...begun.r, shoulder, elbow },
-  }
 }
 
 /** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */
