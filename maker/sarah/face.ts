@@ -86,7 +86,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
   jawOpen: {
     jaw: 21,
-    teeth: 12,
+    teeth: 15,
     tongue: [0, -10, 4],
     lips: lips([-11, -4, -1], [0, 3.4, 1.6], [0, -3.4, 1], 1.1),
   },
@@ -155,7 +155,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   viseme_aa: {
     jaw: 14,
-    teeth: 5.6,
+    teeth: 4.6,
     tongue: [0, -6, 9],
     lips: lips([-2.4, -2.6, -4.5], [0, 1.8, 0.3], [0, -0.4, -0.5], 1.1),
   },

@@ -64,7 +64,7 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 8.2,
-    teeth: 6.4,
+    teeth: 4.2,
     // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
     tongue: [0, -7, 4],
     lips: lips([-4.6, -2.4, -1.4], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
