@@ -21,10 +21,10 @@ const LIMBS: readonly (readonly [End, End])[] = [
     ['c_leg_stretch', 0.076, 0.5, 0.009, 0.053],
     ['c_leg_twist_2', 0.074, 0.35, -0.008, 0.053],
   ],
-  // A bent knee stands out where thigh and shin meet.
+  // A bent knee stands out where thigh and shin meet. A stretched one doesn't: it turned up the corners of her coat.
   [
-    ['c_thigh_stretch', 0.077, 0.495, 0.018, 0.066],
-    ['c_leg_stretch', 0.077, 0.515, 0.018, 0.066],
+    ['c_thigh_stretch', 0.077, 0.48, 0.01, 0.058],
+    ['c_leg_stretch', 0.077, 0.532, 0.01, 0.058],
   ],
   [
     ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.073],
