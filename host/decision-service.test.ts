@@ -58,4 +58,6 @@ it('answers every question so that her page can read it', async () => {
     wants: 'pose',
     pose: 'her-sitting',
   })
+  const upright = bodyRequest({ text: 'stand up on two legs', poses: { 'her-on-hind-legs': 'On hind legs' } })
+  expect(interpretBody(await answers('body', upright), upright)?.pose).toBe('her-on-hind-legs')
 })

@@ -3,6 +3,7 @@ import { choosePose } from '../src/body/pose-choice'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Answers, ChoiceAnswer, Question, QuestionBody } from '../src/companion/question'
 import { garmentWishes } from '../src/looks/garment-wishes'
+import { poseCalled } from './called-pose'
 import { feelingOf } from './feelings'
 import { styleFor, type Wish, wishOf } from './wishes'
 import { saidOf, wordsOf } from './words'
@@ -76,7 +77,7 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
     'body',
     ({ wants, look_style, restyle, act, pose }, said) => {
       const line = said('user_is_saying')
-      const wish = poseAfterStop(line, pose) ?? wishOf(line)
+      const wish = poseMeant(line, pose) ?? wishOf(line)
       const slot = (question: Question, option = 'none') => choose(question, { [option]: 0.9 })
       return {
         wants: slot(wants, wish?.wants ?? 'chat'),
@@ -126,12 +127,17 @@ const PHOTO_POSES: readonly (readonly [pose: string, outfit: RegExp])[] = [
   ['arms-crossed', /coat|jacket/i],
 ]
 
-/** "Stop talking and sit": behind a "stop" her page doesn't choose the pose by itself. Her own ones come first. */
-function poseAfterStop(line: string, question: Question | undefined): Wish | null {
+/**
+ * A pose that her page doesn't choose by itself: behind a "stop", as in "stop talking and sit", or one that people call
+ * otherwise. Her own ones come first.
+ */
+function poseMeant(line: string, question: Question | undefined): Wish | null {
   const [, order] = /\bstop \w+ing(?:,| and)(?: then)? (.+)/i.exec(line) ?? []
-  const own = Object.keys(question?.criteria ?? {}).filter((id) => id.startsWith('her-'))
-  const { preset, library } = (order && choosePose(order, { presets: own.map((id) => ({ id })) })) || {}
-  const pose = preset ?? library
+  const presets = Object.keys(question?.criteria ?? {})
+    .filter((id) => id.startsWith('her-'))
+    .map((id) => ({ id, label: id.slice('her-'.length).replaceAll('-', ' ') }))
+  const { preset, library } = (order && choosePose(order, { presets })) || {}
+  const pose = poseCalled(order ?? line, presets)?.id ?? preset ?? library
   return pose ? { wants: 'pose', pose } : null
 }
 

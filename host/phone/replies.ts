@@ -10,6 +10,7 @@ import { walkAsked } from '../../src/companion/step-back'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import { poseCalled } from '../called-pose'
 import { feelingOf } from '../feelings'
 import { isAllWorn } from '../wishes'
 import { type Line, saidOf, wordsOf } from '../words'
@@ -54,7 +55,7 @@ const PUTS_DOWN =
 const WAKES = /\bwake up\b/i
 const FACES_USER =
   /^(?:look (?:back )?(?:at|to)|face|turn (?:back )?(?:to|towards?)) me(?: again| now)*$|^再?看[着看]?我/
-const UP = /\b(?:stand|get) up\b/i
+const UP = /\b(?:stand|get) up\b|站起来/i
 const STANDS = /\bstand\b/i
 
 /** Whether a line asks her to stay as she is. */
@@ -67,7 +68,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! to\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -87,13 +88,13 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b|握手/i, 'give'],
   [/\bdancing\b/i, 'dance'],
   [/\bhigh five\b/i, 'paw up'],
+  [/\b(?:play dead|turn over|(?:lie|lay|roll)(?: down)? on(?:to)? your back)\b|打滚/i, 'roll over'],
   [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
   [
     /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|(?:the|your) back(?= of|\W*$)|from behind)\b/i,
     'turn around, chase tail',
   ],
   [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],
-  [/\b(?:play dead|turn over)\b|打滚/i, 'roll over'],
   [/\b(?:speak|bark|howl)\b/i, 'chatter'],
   [/\b(?:belly|tummy) (?:rub|tickle)s?\b/i, 'roll over'],
   [/^(?:go )?(?:fetch|catch)\b(?! (?:you|up)\b)/i, 'jump'],
@@ -152,9 +153,11 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
 function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Answer {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
   const order = OPENED.exec(line)?.[1]
-  if (order && menu && (clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
+  if (order && menu && (onlyPose(order, menu) || clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
     return answerTo(order, name, menu, byWords)
   }
+  const only = menu && onlyPose(said, menu)
+  if (only) return { say: SHOWS, commands: [{ action: 'pose', id: only.id }] }
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
@@ -285,6 +288,10 @@ export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {
   return clipNamed(line, menu) ?? best(askedIn(line), orderly, ({ category }) => category)
 }
 
+/** The pose that a line asks for by name, for who has no others than those of the menu. */
+export const onlyPose = (line: string, { poses, studio }: MenuCatalogue): MenuEntry | undefined =>
+  studio.poses ? undefined : poseCalled(line, poses)
+
 /** The motion that a line asks for by its name, and nothing else. */
 export function clipNamed(line: string, { clips }: MenuCatalogue): MenuEntry | undefined {
   const asked = askedMotion(line, new Map(clips.map((clip) => [clip.id, clip])))
@@ -305,13 +312,13 @@ const onceUp = (line: string): string => (asksToStand(line) ? line.replace(UP, '
 const askedIn = (line: string): Set<string> =>
   new Set(wordsOf(MEANT.reduce((text, [words, name]) => text.replace(words, name), onceUp(line))))
 
-const DOWN = /sit|lie|lying|kneel|crawl/i
+const NOT_STANDING = /sit|lie|lying|kneel|crawl|hind/i
 
 /** After a motion she goes back to her own pose: one who sits is given another first. */
 function gettingUp({ poses, current }: MenuCatalogue): AvatarCommand[] {
   const now = poses.find(({ id }) => id === current.pose)
   const standing = poses.find(({ glyph }) => glyph === 'stand')
-  return now && standing && DOWN.test(now.label) ? [{ action: 'pose', id: standing.id }] : []
+  return now && standing && NOT_STANDING.test(now.label) ? [{ action: 'pose', id: standing.id }] : []
 }
 
 /** What a line keeps her busy with before she answers. */

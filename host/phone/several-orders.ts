@@ -7,7 +7,7 @@ import { promptTags } from '../../src/looks/prompt-tags'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { bodyRequest } from './body-requests'
 import { inEnglish } from './chinese'
-import { asksBack, clipCalled, clipIn, simpleReply } from './replies'
+import { asksBack, clipCalled, clipIn, onlyPose, simpleReply } from './replies'
 
 /** One of the things that a line asks of her. */
 export interface Order {
@@ -91,6 +91,7 @@ function moveIn(said: string, menu: MenuCatalogue): string | undefined {
 function controlOf(said: string, menu: MenuCatalogue): Control | null {
   const request = bodyRequest(said, menu, null)
   if (request) return CONTROLS[request.action]
+  if (onlyPose(said, menu)) return 'pose-control'
   const line = inEnglish(said)
   const { face, commands } = simpleReply(line, menu) ?? {}
   const isMove = clipCalled(line, menu) || (rulesPlan(line)?.kind === 'motion' && clipIn(line, menu))

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
 import { bodyRequest } from './body-requests'
@@ -154,6 +154,38 @@ it('shows a feeling on the face of who cannot act it out', () => {
   expect(bodyRequest('look sad', puppy, null)).toBeNull()
   expect(replyTo('look sad', 'Puppy', puppy, false).face).toBe('sad')
   expect(replyTo('i am sad', 'Puppy', puppy, false).face).toBeUndefined()
+})
+
+describe('an animal with a few poses of its own', () => {
+  const poses = [
+    { id: 'stand', label: 'Standing at ease', glyph: 'stand' },
+    { id: 'alert', label: 'Standing alert', glyph: 'stand' },
+    { id: 'lie', label: 'Lying', glyph: 'lie' },
+    { id: 'rear-up', label: 'On hind legs', glyph: 'stand' },
+  ]
+  const puppy = { ...menu, poses, studio: { looks: {}, poses: null } } as unknown as MenuCatalogue
+  const taken = (line: string) =>
+    bodyRequest(line, puppy, null)?.prompt ?? replyTo(line, 'Puppy', puppy, false).commands?.[0].id
+
+  it.each([
+    ['stand on your hind legs', 'rear-up'],
+    ['can you stand up on two legs?', 'rear-up'],
+    ['Good boy! Rear up', 'rear-up'],
+    ['stand up like a human', 'rear-up'],
+    ['用后腿站起来', 'rear-up'],
+    ['stand alert', 'alert'],
+    ['get back on all fours', 'stand'],
+    ['趴下', 'lie'],
+    ['stand up', 'stand up'],
+    ['站起来', '站起来'],
+    ['my hind legs hurt', undefined],
+    ['get on your feet', 'get on your feet'],
+  ])('takes "%s" for %s', (line, pose) => expect(taken(line)).toBe(pose))
+
+  it('takes a pose after the move that is asked for with it', () => {
+    const orders = severalOrders('stand on your hind legs and wave', puppy)
+    expect(orders.map(({ line }) => line)).toEqual(['wave', 'stand on your hind legs'])
+  })
 })
 
 it('has no clothes for who wears none', () => {
