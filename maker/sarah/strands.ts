@@ -91,13 +91,13 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   ],
   // As thick as the hair that lies on it: without that her locks are pressed in below her ears when she moves fast. Under
   // her locks as she lies on her side it is no thicker than her neck, or they stand level between head and shoulder.
-  'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.025 }],
+  'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.045 }],
   'spine_05.x': [
     { from: [-0.06, 1.316, -0.022, 0.098], to: [0.06, 1.316, -0.022, 0.098], soft: PRESSED },
     { from: [-0.03, 1.236, 0.007, 0.122], to: [0.03, 1.236, 0.007, 0.122], soft: PRESSED },
-    // From her neck to her shoulder, along her back and her collarbone. Not soft: on all fours her locks ended in her collar.
-    ...onBothSides({ from: [0.07, 1.4, -0.035, 0.055], to: [0.15, 1.372, -0.005, 0.055] }),
-    ...onBothSides({ from: [0.03, 1.39, 0.015, 0.05], to: [0.13, 1.367, 0.005, 0.049] }),
+    // From her neck to her shoulder, along her back and her collarbone.
+    ...onBothSides({ from: [0.07, 1.4, -0.035, 0.055], to: [0.15, 1.372, -0.005, 0.055], soft: PRESSED }),
+    ...onBothSides({ from: [0.03, 1.39, 0.015, 0.05], to: [0.13, 1.367, 0.005, 0.049], soft: PRESSED }),
   ],
   ...armRests('l'),
   ...armRests('r'),

@@ -11,7 +11,11 @@ interface Support {
   readonly now: Cone
 }
 
+/** Shrunk to nothing, hair would have no sides for the light to fall on. */
+const LEAST = 1e-3
+
 const turned = new Matrix4()
+const size = new Vector3()
 const headTurn = new Quaternion()
 
 /**
@@ -63,12 +67,11 @@ export class AvatarHangingHair implements HangingHair {
     headTurn.setFromRotationMatrix(head.matrix)
     strands.update(now, head.matrix, headTurn)
     for (let i = 0; i < this.joints.length; i++) {
-      const { at, turn } = strands.pieces[i]
+      const { seenAt, turn, seen } = strands.pieces[i]
       this.joints[i].matrixWorld
         .copy(this.rests[i])
         .setPosition(0, 0, 0)
-        .premultiply(turned.makeRotationFromQuaternion(turn))
-        .setPosition(at)
+        .premultiply(turned.compose(seenAt, turn, size.setScalar(Math.max(LEAST, seen))))
         .premultiply(model.matrixWorld)
     }
   }

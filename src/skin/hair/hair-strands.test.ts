@@ -195,6 +195,29 @@ it('lies along her neck as she sleeps on her other side, wherever it fell as she
   expect(end.y).toBeGreaterThan(0.35)
 })
 
+it('hides the tip of a lock that runs into her, and shows it again', () => {
+  const back = {
+    from: new Vector3(-0.3, 1, 0.036),
+    to: new Vector3(0.3, 1, 0.036),
+    radii: [0.2, 0.2],
+  } as const
+  const hair = new HairStrands(LOCK, [back])
+  const upright = new Quaternion()
+  const tip = hair.pieces.at(-1)!
+  let now = 0
+  const lie = (height: number) => {
+    back.from.setY(height)
+    back.to.setY(height)
+    for (const end = now + 2000; now < end; now += 1000 / 60) hair.update(now, new Matrix4(), upright)
+  }
+  lie(1.32)
+  expect(tip.seen).toBeLessThan(0.05)
+  expect(depthIn(back, tip.seenAt)).toBeGreaterThan(0)
+  lie(1)
+  expect(tip.seen).toBeGreaterThan(0.99)
+  expect(tip.seenAt.distanceTo(tip.at)).toBeLessThan(1e-3)
+})
+
 it('lets an earring hang plumb from its hook, whatever her head does', () => {
   const hook = new Vector3(0.073, 1.53, 0)
   const earring = new HairStrands([{ at: hook, above: -1, bone: [0, -0.022, 0], hooked: true }], [])

@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
+import { clamp, unit } from '../../options/easing'
 
 type Place = readonly [x: number, y: number, z: number]
 /** A ball: its middle and its radius. */
@@ -68,6 +68,12 @@ const ALONG = 0.093
 const LIGHT = 4e-4
 /** What would move on her more slowly than this (metres a second) stays where it is, or it would creep for ever. */
 const CREEPING = 0.02
+/**
+ * What stays so deep in her (metres) is tucked in, with all that hangs from it: on all fours, tips that had run into her neck
+ * came out at her throat. So fast, a second: at once, they would flicker as she dances.
+ */
+const TUCKED = 0.005
+const TUCKS = 12
 /** Locks no farther apart than this at rest (metres) hold together, up to so many times as far apart. */
 const BESIDE = 0.08
 const APART = 1.5
@@ -112,6 +118,11 @@ interface Piece {
   readonly end: Vector3
   readonly turn: Quaternion
   readonly speed: Vector3
+  /** How far its end is in her: 1 hides all that hangs from it. */
+  tucked: number
+  /** Where it begins and how large it is as it is to be seen. */
+  readonly seenAt: Vector3
+  seen: number
   /** The same pieces of the locks beside it, and the farthest that their ends may be from its own. */
   readonly beside: { readonly piece: Piece; readonly most: number }[]
   /** How near to each thing it may come. */
@@ -165,6 +176,9 @@ export class HairStrands {
         end,
         turn: new Quaternion(),
         speed: new Vector3(),
+        tucked: 0,
+        seenAt: at.clone(),
+        seen: 1,
         beside: [],
         // An earring hangs under hair: that doesn't hold it off her neck.
         room: this.cones.map(
@@ -210,6 +224,13 @@ export class HairStrands {
       for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, LEAST_STEP))
     } else return
     this.last = now
+    for (const piece of this.pieces) {
+      const { above, at, seenAt } = piece
+      seenAt.copy(at)
+      if (!above) continue
+      seenAt.sub(above.at).multiplyScalar(above.seen).add(above.seenAt)
+      piece.seen = above.seen * (1 - above.tucked)
+    }
   }
 
   private layAnew(): void {
@@ -250,7 +271,8 @@ export class HairStrands {
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
       turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
-      this.keepOff(piece, seconds)
+      const deep = this.keepOff(piece, seconds)
+      piece.tucked += (unit(deep / TUCKED) - piece.tucked) * Math.min(1, TUCKS * seconds)
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
       turn.setFromUnitVectors(combed, along.copy(end).normalize()).multiply(carried)
@@ -261,9 +283,9 @@ export class HairStrands {
 
   /**
    * Moves the end of a piece out of all that it has sunk into, by the shortest way and not all at once. What bears it holds
-   * it back from sliding.
+   * it back from sliding. Answers how deep it is in there still.
    */
-  private keepOff(piece: Piece, seconds: number): void {
+  private keepOff(piece: Piece, seconds: number): number {
     const { at, end, bone, room, level } = piece
     inside.copy(end)
     const floor = lowest(piece)
@@ -283,7 +305,7 @@ export class HairStrands {
       end.sub(at).setLength(bone.length()).add(at)
     }
     const out = off.subVectors(end, inside).length()
-    if (out === 0) return
+    if (out === 0) return 0
     off.divideScalar(out)
     end.copy(inside).addScaledVector(off, Math.min(out, OUT))
     slid.subVectors(end, before).projectOnPlane(off)
@@ -291,6 +313,7 @@ export class HairStrands {
     if (out > LIGHT && off.y > 0)
       end.addScaledVector(slid.copy(combed).projectOnPlane(off), ALONG * seconds * off.y)
     if (end.distanceTo(before) < CREEPING * seconds) end.copy(before)
+    return Math.max(0, out - OUT)
   }
 }
 
