@@ -15,11 +15,10 @@ import { getsDown } from './feet/clip-feet'
 import type { FootingGoal } from './feet/footing'
 import { KickFeet } from './feet/kick-feet'
 import { walks } from './feet/measures'
-import { blendPoses } from './keyframes'
 import { loadLibrary, prepare } from './load-clips'
 import { isMidway } from './midway'
 import type { ClipEntry } from './motion-library'
-import { BLEND, clockOf, momentOf, showClip } from './show-clip'
+import { BLEND, clockOf, momentOf, onFloor, showClip } from './show-clip'
 import type { MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
 import { TalkingTorso } from './talking-torso'
@@ -295,7 +294,7 @@ export class Avatar3DMotion {
     const share = smoothstep((clockAt + 1000 * seconds - start) / (span ?? BLEND.in))
     if (seconds < 0 && way) return way.sample(share)
     const { pose } = momentOf(this, action, 0, Math.max(0, seconds))
-    return way ? pose : blendPoses(this, from, pose, share * weight)
+    return way ? pose : onFloor(this, from, pose, share * weight)
   }
 
   /** Moves the end of a talking phrase, never to before where she is. */

@@ -1,3 +1,4 @@
+import { keeperOf } from '../options/avatar3d-pose-transition'
 import { footingFor } from '../options/stance'
 import type { Avatar3DMotion } from './avatar3d-motion'
 
@@ -11,5 +12,6 @@ const LONGEST = 1200
 export function isMidway({ active, options }: Avatar3DMotion, now: number): boolean {
   if (!active || active.clip.forwardSpeed > 0 || options.isTravelClip(active.id)) return false
   if (active.wantedAt !== null && now - active.wantedAt > LONGEST) return false
-  return footingFor(options)?.leaps() === true
+  const feet = footingFor(options)
+  return feet ? feet.leaps() : keeperOf(options.bones).allFours?.leaps(options.drawn) === true
 }

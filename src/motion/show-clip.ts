@@ -262,12 +262,10 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
 }
 
 /** A blend that keeps to the floor: out of a seat, legs that only unfold would push her feet through it. */
-function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
-  const pose = blendPoses(player, from, to, share)
-  if (pose === from || pose === to) return pose
+export function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
+  if (share <= 0 || share >= 1) return blendPoses(player, from, to, share)
   const floor = keeperOf(player.options.bones)
-  const [before, after] = [floor.lowest(from), floor.lowest(to)]
-  return floor.keep(pose, before + (after - before) * share)
+  return floor.between(from, to, share, (t) => blendPoses(player, from, to, t))
 }
 
 /** Brings the renderer's framing to the clip's bounds. */

@@ -88,6 +88,27 @@ describe('a blend between two poses', () => {
     for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
   })
 
+  it('rolls a puppy over who lies on his back, and never rears him up', () => {
+    const puppy = posedBones(boneModel(PUPPY))
+    const standing = puppy.map((bone) => bone.rest)
+    // Heading away from where he will stand, the shortest way up leads over his tail.
+    const over = new Matrix4().makeRotationY(2.9).multiply(new Matrix4().makeRotationZ(Math.PI))
+    const breathesIn = new Matrix4().makeScale(1.05, 1.05, 1)
+    const onHisBack = puppy.map(({ name, rest }) =>
+      name === 'root.x' ? parts(rest.m.clone().multiply(over).multiply(breathesIn)) : rest,
+    )
+    const { sample, duration } = keptOnFloor(puppy, createPoseTransition(puppy, onHisBack, standing))
+    const joint = (name: string) => puppy.findIndex((bone) => bone.name === name)
+    const [hips, chest] = [joint('root.x'), joint('spine_02.x')]
+    for (const t of steps) {
+      const heights = modelMatrices(puppy, sample(t)).map(({ elements }) => elements[13])
+      expect(Math.abs(heights[chest] - heights[hips]), `at ${t}`).toBeLessThan(0.08)
+    }
+    expect(duration).toBeCloseTo(1400, 0)
+    expect(sameFrames(sample(1e-7), onHisBack)).toBe(true)
+    expect(sameFrames(sample(1 - 1e-7), standing)).toBe(true)
+  })
+
   it('swings a leg past its rest, not through her back', () => {
     const puppy = posedBones(boneModel(PUPPY))
     const hip = puppy.findIndex(({ name }) => name === 'hind_01.l')

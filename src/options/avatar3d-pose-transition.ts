@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
 import { namespaceOf } from './bone-names'
 import { FloorKeeper } from './floor-keeper'
@@ -77,18 +77,16 @@ export function createPoseTransition(
 }
 
 /**
- * The same blend for a body whose feet nobody places: it moves up or down as a whole, so that what
- * bears it neither sinks nor floats.
+ * The same blend for a body whose feet nobody places: what bears it neither sinks nor floats. One that has to roll over
+ * takes its time.
  */
 export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition): PoseTransition {
   const floor = keeperOf(bones)
-  const [from, to] = [blend.sample(0), blend.sample(1)].map((frames) => floor.lowest(frames))
+  const [from, to] = [blend.sample(0), blend.sample(1)]
   return {
     ...blend,
-    sample(t) {
-      const frames = blend.sample(t)
-      return t <= 0 || t >= 1 ? frames : floor.keep(frames, MathUtils.lerp(from, to, t))
-    },
+    duration: Math.max(blend.duration, HALF_TURN * (floor.allFours?.rolls(from, to) ?? 0)),
+    sample: (t) => (t <= 0 || t >= 1 ? blend.sample(t) : floor.between(from, to, t, blend.sample)),
   }
 }
 

@@ -40,7 +40,7 @@ const CORE = 0.25
 const measured = new WeakMap<Mesh, Measured>()
 
 /** Ways out of a shape towards its sides, edges and corners. */
-const WAYS_OUT = [-1, 0, 1]
+export const WAYS_OUT = [-1, 0, 1]
   .flatMap((x) => [-1, 0, 1].flatMap((y) => [-1, 0, 1].map((z) => new Vector3(x, y, z))))
   .filter((way) => way.lengthSq() > 0)
 

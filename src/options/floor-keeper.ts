@@ -1,5 +1,7 @@
 import { type Matrix4, Vector3 } from 'three'
+import { AllFours } from './all-fours'
 import { modelMatrices } from './authored-pose'
+import { lerp } from './easing'
 import { type BoneRecord, type Frames, OwnFrame } from './frames'
 import type { JointTurns, PoseSkeleton } from './pose-skeleton'
 
@@ -23,6 +25,8 @@ export class FloorKeeper {
   private readonly body: PoseSkeleton | null
   /** How her joints are turned in the pose that is measured. */
   private readonly turns: JointTurns | undefined
+  /** Leads a body that isn't a person's from pose to pose. */
+  readonly allFours: AllFours | null
 
   constructor(
     private readonly bones: readonly BoneRecord[],
@@ -31,10 +35,20 @@ export class FloorKeeper {
   ) {
     this.body = skeleton?.complete && !skeleton.nestedBody ? skeleton : null
     this.turns = this.body?.noTurns()
+    this.allFours = !skeleton?.complete && roots.length === 1 ? new AllFours(bones, roots[0].i) : null
+  }
+
+  /**
+   * The pose at a progress from 0 to 1 between two others: what bears her neither sinks nor floats.
+   * @param at Blends the two joint by joint.
+   */
+  between(from: Frames, to: Frames, t: number, at: (t: number) => Frames): Frames {
+    if (this.allFours) return this.allFours.between(from, to, t, at)
+    return this.keep(at(t), lerp(this.lowest(from), this.lowest(to), t))
   }
 
   /** The frames moved up or down until their lowest point is at this height. */
-  keep(frames: Frames, height: number): Frames {
+  private keep(frames: Frames, height: number): Frames {
     const lift = height - this.lowest(frames)
     const kept = [...frames]
     for (const { i, inverseSpace } of this.roots) {
@@ -45,7 +59,7 @@ export class FloorKeeper {
   }
 
   /** The height of her lowest point. A smooth minimum, so that it doesn't jump when her weight goes from a foot to a knee. */
-  lowest(frames: Frames): number {
+  private lowest(frames: Frames): number {
     const heights = this.body
       ? this.body.turnedHeights(this.body.readTurns(frames, this.turns))
       : modelMatrices(this.bones, frames).map(({ elements }) => elements[13])
