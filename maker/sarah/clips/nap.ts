@@ -177,10 +177,6 @@ const REACHING: Beat = {
   handL: BEHIND_HEAD,
 }
 
-/** The other arm joins it there while she gets up: a hand over her head would leave the picture. */
-const ELBOWS_IN: HandTo = { ...BEHIND_HEAD, bend: [0.65, 1, 0.35] }
-const HANDS_BEHIND_HEAD: Beat = { handL: ELBOWS_IN, handR: mirrored(ELBOWS_IN) }
-
 /** On their way down again, or they would swing out of the picture. */
 const ELBOWS_AHEAD: HandTo = {
   at: [0.24, 1.56, 0.08],
@@ -188,6 +184,25 @@ const ELBOWS_AHEAD: HandTo = {
   facing: [
     [-0.3, 0.9, -0.3],
     [-0.8, -0.3, 0.2],
+  ],
+}
+
+/** The hand that she pushes herself up from, on the knee that is up. */
+const ON_KNEE: HandTo = {
+  on: 'stage',
+  at: [-0.14, 0.48, 0.52],
+  bend: [-0.6, 0.2, -0.8],
+  facing: [
+    [-0.1, -0.05, 0.99],
+    [0, -0.99, -0.05],
+  ],
+}
+const ON_RISING_KNEE: HandTo = {
+  ...ON_KNEE,
+  at: [-0.14, 0.66, 0.505],
+  facing: [
+    [-0.1, -0.55, 0.83],
+    [0, -0.83, -0.55],
   ],
 }
 
@@ -273,7 +288,7 @@ export const NAP: ClipOf<Act> = {
           head: { pitch: 18, tilt: 0, follow: 0 },
         },
       ],
-      // One long stretch, from her heels up onto her toes.
+      // One long stretch.
       [31.5, { handL: raised(1), handR: raised(-1), fingersL: null, fingersR: null }],
       [31.9, { handL: PAST_HEAD }],
       [
@@ -296,56 +311,68 @@ export const NAP: ClipOf<Act> = {
           head: { pitch: -14, tilt: 10 },
         },
       ],
-      [33.55, { handR: mirrored(ELBOWS_AHEAD) }],
+      [33.55, { handL: ELBOWS_AHEAD, handR: mirrored(ELBOWS_AHEAD) }],
       [
         33.7,
-        { ...SUNK, spine: { pitch: 6, tilt: 0 }, chest: { pitch: -2, tilt: 0 }, head: { pitch: 0, tilt: 0 } },
+        { ...SUNK, spine: { pitch: 6, tilt: 0 }, chest: { pitch: 0, tilt: 0 }, head: { pitch: 6, tilt: 0 } },
       ],
-      [33.9, { footL: { kneel: 1 }, footR: { kneel: 1 }, ...HANDS_BEHIND_HEAD }],
-      [34, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 17 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
-      [34.15, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
-      [34.45, { body: { y: -30, z: 4, pitch: 8 }, footL: { pitch: 60 }, footR: { pitch: 60 }, ...AIMED }],
-      [34.9, KNEES],
-      [35, { footL: { pitch: 12 }, footR: { pitch: 12 }, kneeL: { aim: 0 }, kneeR: { aim: 0 } }],
+      [33.75, { footR: TUCKED }],
+      [33.8, { handL: raised(1), handR: raised(-1) }],
+      // Off her heels onto her left knee, her right foot beside it; up with a hand on the right knee, and that foot back.
       [
-        35.35,
+        34,
         {
-          ...HANDS_BEHIND_HEAD,
-          body: { x: 0, y: 1, z: 0, pitch: -2, turn: 0 },
-          spine: { pitch: -5, tilt: -3 },
-          chest: { pitch: -8, tilt: -3 },
-          head: { pitch: -10, tilt: -6 },
-          footL: { pitch: 14 },
-          footR: { pitch: 14 },
+          body: { x: 2, y: -56, z: 18, pitch: 6, turn: 16, tilt: -6 },
+          footR: { x: 0, y: 9, z: 8, pitch: 50, out: 12, kneel: 0 },
+          kneeR: { aim: 0 },
         },
       ],
+      [34.15, { footR: { y: 8, z: 26, pitch: 15 } }],
       [
-        35.7,
+        34.35,
         {
-          ...HANDS_BEHIND_HEAD,
-          spine: { pitch: -6, tilt: -5 },
-          chest: { pitch: -9, tilt: -4 },
-          head: { pitch: -12, tilt: -8 },
-          footL: { pitch: 14 },
-          footR: { pitch: 14 },
+          body: { x: 1, y: -57, z: 22, pitch: 10, turn: 10, tilt: 0 },
+          footR: { y: 0, z: 36, pitch: 0, out: 16 },
+          handL: null,
         },
       ],
+      [34.4, { handR: ON_KNEE, fingersR: SHAPES.onThigh }],
       [
-        35.95,
-        { handL: ELBOWS_AHEAD, handR: mirrored(ELBOWS_AHEAD), footL: { pitch: 0 }, footR: { pitch: 0 } },
+        34.7,
+        {
+          body: { y: -55, z: 26, pitch: 18, turn: 8 },
+          spine: { pitch: 10 },
+          head: { pitch: 8 },
+          footL: TUCKED,
+          handR: ON_KNEE,
+          fingersR: SHAPES.onThigh,
+        },
       ],
+      [34.8, { footL: { kneel: 0 }, kneeL: { aim: 1 } }],
+      [35, KNEES],
+      [35.1, { handR: ON_RISING_KNEE }],
+      [
+        35.25,
+        {
+          body: { x: 0, y: -12, z: 18, pitch: 10, turn: 3 },
+          spine: { pitch: 5 },
+          footL: { pitch: 20 },
+          kneeL: { aim: 0 },
+        },
+      ],
+      [35.45, { body: { x: 2, y: -3, z: 8 }, footL: { pitch: 0 }, footR: { y: 0, z: 36 } }],
+      // The arm keeps out of the way of the thigh that passes it.
+      [35.7, { footR: { y: 5, z: 20, pitch: 6 }, armR: { tilt: -5 }, handR: null, fingersR: null }],
+      [35.95, { footR: { y: 0, z: 0, pitch: 0, out: 0 } }],
       [
         36.2,
         {
-          handL: raised(1),
-          handR: raised(-1),
-          body: { y: 0, pitch: 0 },
-          spine: { pitch: 0, tilt: 0 },
-          chest: { pitch: 0, tilt: 0 },
-          head: { pitch: 0, tilt: 0 },
+          body: { x: 0, y: 0, z: 0, pitch: 0, turn: 0 },
+          spine: { pitch: 0 },
+          head: { pitch: 0 },
+          armR: { tilt: 0 },
         },
       ],
-      [36.6, { handL: null, handR: null }],
     ],
     layers: [alive({ seconds: 36.6, breaths: 9, depth: 1.5, asleep: [5.7, 29] })],
   },
