@@ -414,7 +414,7 @@ export const GANGNAM: Clip = {
 
 /** Saturday night: one paw points to the stars, the other is on the hip that is pushed out. */
 const POINTS_UP: PuppyPose = upright({
-  foreR: { ...paw(-10.5, 18, 14, -48, -45), turn: 15 },
+  foreR: { ...paw(-9.5, 18, 14, -48, -45), turn: 15 },
   foreL: paw(3, 8, -7, 90),
   body: { x: -2, y: -1.2 },
   spine: { turn: 0 },
