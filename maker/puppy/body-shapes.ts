@@ -10,12 +10,16 @@ type BodyShape = (point: Vec3) => Vec3
 
 const RIBS: Vec3 = [0, 0.15, -0.01]
 
-/** Her ribs widen, her chest comes forward, and her head rises on it; her legs stay where they stand. */
+/**
+ * Her ribs widen, her chest comes forward, and her head rises on it; her legs stay where they stand. Her shoulders don't
+ * widen: her collar slides down onto them as she sits or rears up, and they would come out through it.
+ */
 const breath: BodyShape = (point) => {
   const [x, y, z] = point
   const share = bell(distance(point, RIBS), 0.1) * smoothstep(0.07, 0.125, y) * smoothstep(0.185, 0.155, y)
   const lift = 0.0045 * smoothstep(0.09, 0.2, y)
-  return [0.022 * share * clamp(x / 0.05, -1, 1), lift, 0.014 * share * smoothstep(0, 0.07, z)]
+  const aside = 0.022 * share * clamp(x / 0.05, -1, 1) * smoothstep(0.05, 0.01, z)
+  return [aside, lift, 0.01 * share * smoothstep(0, 0.07, z)]
 }
 
 /** Her trunk goes over to the paws of her left side. Her head stays: its eyes turn by themselves, and would leave it. */

@@ -80,7 +80,7 @@ function strapWeights(rows: Float32Array): SkinWeights {
 }
 
 /** How loosely the strap lies at an angle around it: 0 from her nape to her sides, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(0.2, 0.88, neckAt(angle, 0).out[2])
+const looseness = (angle: number): number => smoothstep(0.14, 0.95, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -207,7 +207,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const above = 0.0075 * Math.sign(s) * Math.abs(s) ** 0.7
     // Flat on her throat, which leans another way than the strap.
-    const reach = evenReach(angle, above) + 0.0014 + 0.0032 * thick
+    const reach = evenReach(angle, above) + 0.0018 + 0.0036 * thick
     return add(add(COLLAR.centre, COLLAR.up, above), neckAt(angle, above).out, reach)
   }, STRAP)
   const skin = band.places.map(([u]) => {
