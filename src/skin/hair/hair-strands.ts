@@ -64,7 +64,7 @@ const OUT = 0.006
  * What she bears from below moves on along her as it was combed, metres a second: it slid off to one side of her neck as she
  * slept, and ended there as if cut. What has sunk into her by less than `LIGHT` (metres) within a step hardly weighs on her.
  */
-const ALONG = 0.093
+const ALONG = 0.045
 const LIGHT = 4e-4
 /** What would move on her more slowly than this (metres a second) stays where it is, or it would creep for ever. */
 const CREEPING = 0.02
@@ -313,6 +313,8 @@ export class HairStrands {
     if (out > LIGHT && off.y > 0)
       end.addScaledVector(slid.copy(combed).projectOnPlane(off), ALONG * seconds * off.y)
     if (end.distanceTo(before) < CREEPING * seconds) end.copy(before)
+    // Let go by her collar, it leapt.
+    else end.sub(before).clampLength(0, OUT).add(before)
     return Math.max(0, out - OUT)
   }
 }
