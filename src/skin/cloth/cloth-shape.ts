@@ -15,7 +15,12 @@ const SHAPE = Object.freeze({
   fits: 20,
   /** On a folded thigh it lies so many times as near to its line as it hung before it: else it would hover over her lap. */
   near: 0.25,
-  /** It comes so near while the thigh leads down less steeply than the first of these, and wholly from the second on (sines). */
+  /**
+   * Before her it comes so near while the thigh leads down less steeply than the first of these, and wholly from the second
+   * on (sines): else it stands out from her thighs as she sits up on her heels. Behind her not until they lie almost level:
+   * sooner, it would bare her shins.
+   */
+  slopes: [0.75, 0.55],
   level: [0.55, 0.4],
   /**
    * And once the thigh has swung no faster than this (radians a second) for so long (seconds). Sooner, a thigh on its way
@@ -30,6 +35,12 @@ const SHAPE = Object.freeze({
   between: 0.15,
   /** In front of a coat that is open so much less: each of its fronts lies on a thigh of its own, flat to its edge. */
   parted: 0.4,
+  /**
+   * Its edges, so far beside her middle at rest, are wanted so much lower than the thigh has them, metres: they fall round
+   * its inner side. Flat on top, the front on her far leg was a strip with a square end.
+   */
+  edge: [0.12, 0.05],
+  wraps: 0.2,
   /**
    * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
    * nothing to hold it there it falls behind her shins before she has crossed them, and bares them. What is behind her
@@ -85,9 +96,10 @@ const SHAPE = Object.freeze({
 })
 
 interface Thigh {
-  /** How far cloth has settled on it, 0 to 1, and how near to it that lies now, as a share of how far it hung from it. */
+  /** How far cloth has settled on it, 0 to 1, and how far that has come near, before her and behind her. */
   settled: number
   near: number
+  nearBehind: number
   /** How far its cloth goes on along the shin, 0 to 1: if the knee is bent before her or the leg is stretched. */
   onShin: number
   /** How far it is folded from where her pelvis would hold it, radians. */
@@ -156,7 +168,8 @@ export class ClothShape {
       const rest = lineOf(hip, knee, toModel, new Vector3())
       return {
         settled: 0,
-        near: 1,
+        near: 0,
+        nearBehind: 0,
         onShin: 0,
         folded: 0,
         overKnee: 0,
@@ -193,7 +206,6 @@ export class ClothShape {
     across.set(1, 0, 0).transformDirection(matrix)
     let steepest = matrix.elements[5]
     this.leans = 1 - between(SHAPE.sitsUp, steepest)
-    const [hanging, lying] = SHAPE.level
     let seated = 1
     let seatedAhead = 1
     let lowest = Number.POSITIVE_INFINITY
@@ -217,8 +229,9 @@ export class ClothShape {
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
       steepest = Math.min(steepest, -line.y)
       lowest = Math.min(lowest, joint.y)
-      const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
-      thigh.near = 1 - (1 - SHAPE.near) * lies
+      const lies = smoothstep(thigh.settled)
+      thigh.near = lies * between(SHAPE.slopes, -line.y)
+      thigh.nearBehind = lies * between(SHAPE.level, -line.y)
     }
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
@@ -236,7 +249,9 @@ export class ClothShape {
     const { upright, plumb, falls } = this
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
-    const lying = SHAPE.spans * (1 - Math.max(this.thighs[0].near, this.thighs[1].near))
+    const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
+    // On her side it would be drawn off a leg instead.
+    const wraps = SHAPE.wraps * (1 - this.leans)
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
@@ -256,11 +271,12 @@ export class ClothShape {
         const reached = y - (1 - fits) * overKnee * z
         const below = smoothstep((high - reached) / (high - low))
         const midway = 4 * onLeft * (1 - onLeft)
-        this.onThigh(0, 1 - fits, below, z, left)
-        this.onThigh(1, 1 - fits, below, z, right)
+        this.onThigh(0, 1 - fits, below, ahead, z, left)
+        this.onThigh(1, 1 - fits, below, ahead, z, right)
         const parted = left.distanceTo(right)
         const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
         right.lerp(left, onLeft).y += (spans - SHAPE.sinks * parted) * midway
+        if (open) right.y -= wraps * (1 - fits) * ahead * between(SHAPE.edge, Math.abs(x))
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
@@ -284,16 +300,17 @@ export class ClothShape {
    * Takes the point that her pelvis would carry along with a thigh, but not with its twist.
    * @param lies How much of what has settled there applies to it, 0 to 1.
    * @param below How much it goes with the shin where that carries cloth, 0 to 1.
-   * @param ahead How far before her middle it lies at rest, metres.
+   * @param ahead How far it counts as before her, 0 to 1, and `z` how far before her middle it lies at rest, metres.
    */
-  private onThigh(side: 0 | 1, lies: number, below: number, ahead: number, out: Vector3): Vector3 {
-    const { line, joint, swing, onShin, folded, bent, bend } = this.thighs[side]
-    const near = 1 - (1 - this.thighs[side].near) * lies
+  private onThigh(side: 0 | 1, lies: number, below: number, ahead: number, z: number, out: Vector3): Vector3 {
+    const { line, joint, swing, onShin, folded, bent, bend, nearBehind } = this.thighs[side]
+    const comes = nearBehind + (this.thighs[side].near - nearBehind) * ahead
+    const near = 1 - (1 - SHAPE.near) * comes * lies
     out.copy(point).sub(joint).applyQuaternion(swing)
     const along = out.dot(line)
     out
       .multiplyScalar(near)
-      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * folded * ahead)
+      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * folded * z)
       .add(joint)
     if (!below || !onShin) return out
     return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * onShin)

@@ -45,8 +45,8 @@ const SPEC: HangingSpec = {
   arms: [],
 }
 
-/** Two thighs in a round skirt that her pelvis carries, on a clock of its own. */
-function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
+/** Two thighs in a round skirt that her pelvis carries, on a clock of its own. `open` is half of its open front, radians. */
+function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0, open = 0) {
   const model = new Group()
   const bones = new Map<string, Bone>()
   const bone = (name: string, parent: Group | Bone, x: number, y: number) => {
@@ -59,7 +59,7 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
   const pelvis = bone('pelvis', model, 0, HIP)
   for (const [side, x] of [['l', 0.09], ['r', -0.09]] as const) // biome-ignore format: a row
     bone(`ankle.${side}`, bone(`knee.${side}`, bone(`hip.${side}`, pelvis, x, 0), 0, KNEE - HIP), 0, -KNEE)
-  const cloth = new CylinderGeometry(0.19, 0.22, TOP + 0.05 - HEM, 40, 14, true)
+  const cloth = new CylinderGeometry(0.19, 0.22, TOP + 0.05 - HEM, 40, 14, true, open, 2 * (Math.PI - open))
   cloth.translate(0, (TOP + 0.05 + HEM) / 2, 0)
   const { count } = cloth.attributes.position
   const first = (value: number) => Array.from({ length: count * 4 }, (_, i) => (i % 4 ? 0 : value))
@@ -70,7 +70,7 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
   model.updateMatrixWorld(true)
   skirt.bind(new Skeleton([...bones.values()]))
   const clothes = new HangingClothes(
-    { ...SPEC, arms },
+    { ...SPEC, arms, sheets: [{ ...SPEC.sheets[0], open }] },
     () => [skirt],
     bones,
     new Matrix4(),
@@ -201,6 +201,14 @@ it('spans from thigh to thigh while she sits with them side by side', () => {
     return Math.abs(x) < 0.02 && z > 0 && y > 0.6 && y < 0.75
   })
   expect(Math.min(...lap.map(({ y }) => y))).toBeGreaterThan(HIP + THICK + 0.01)
+})
+
+it('falls round the inner side of each thigh to its edge where it is open in front', () => {
+  const { pass, kick } = skirted([], 0, 0.28)
+  kick([[-1.5, 0.3], [-1.5, -0.3]], 0.5, () => {}) // biome-ignore format: a row
+  // Above her knees, in a row of 41.
+  const row = pass(3).slice(8 * 41, 9 * 41)
+  for (const edge of [row[0], row[40]]) expect(edge.y).toBeLessThan(HIP)
 })
 
 it('sinks in between thighs that lead apart', () => {
