@@ -148,6 +148,11 @@ export class ClothShape {
   private leans = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
+  /**
+   * How far a skirt hangs from a leg that she has raised without sitting down, 0 to 1: held on it, its hem was drawn up and
+   * bared the knee that she kneels on. A leg that swings would come through it, and a coat's front would slide off.
+   */
+  private hangs = 0
   /** How her pelvis is turned to hang it plumb. */
   private readonly plumb = new Quaternion()
 
@@ -208,6 +213,7 @@ export class ClothShape {
     this.leans = 1 - between(SHAPE.sitsUp, steepest)
     let seated = 1
     let seatedAhead = 1
+    let settled = 1
     let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
@@ -227,6 +233,7 @@ export class ClothShape {
       const sits = between(SHAPE.seated, -line.y)
       seated = Math.min(seated, sits)
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
+      settled = Math.min(settled, thigh.settled)
       steepest = Math.min(steepest, -line.y)
       lowest = Math.min(lowest, joint.y)
       const lies = smoothstep(thigh.settled)
@@ -236,6 +243,7 @@ export class ClothShape {
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
     this.seatedAhead = seatedAhead
+    this.hangs = (1 - seated) * smoothstep(settled)
     this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
@@ -252,6 +260,7 @@ export class ClothShape {
     const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
     // On her side it would be drawn off a leg instead.
     const wraps = SHAPE.wraps * (1 - this.leans)
+    const lain = held * (1 - (open ? 0 : this.hangs))
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
@@ -292,7 +301,7 @@ export class ClothShape {
       out[at] = point.x
       out[at + 1] = point.y
       out[at + 2] = point.z
-      out[at + 3] = upright + (1 - upright) * lies * held + SHAPE.fits * fits
+      out[at + 3] = upright + (1 - upright) * lies * lain + SHAPE.fits * fits
     }
   }
 

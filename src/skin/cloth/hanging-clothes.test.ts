@@ -211,6 +211,13 @@ it('falls round the inner side of each thigh to its edge where it is open in fro
   for (const edge of [row[0], row[40]]) expect(edge.y).toBeLessThan(HIP)
 })
 
+it('falls beside a leg that she raises without sitting down', () => {
+  const { pass, kick } = skirted()
+  kick([[-1.5, 0], [0, 0]], 0.5, () => {}) // biome-ignore format: a row
+  const [beside] = pass(3).slice(-41 + 10)
+  expect(beside.y).toBeLessThan(HIP - 0.2)
+})
+
 it('sinks in between thighs that lead apart', () => {
   const { pass, kick } = skirted()
   kick([[-1.5, 0.8], [-1.5, -0.8]], 0.5, () => {}) // biome-ignore format: a row
