@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { clipFiles } from '../../../maker/motion/library'
 import { perform } from '../../../maker/person/acting/act'
 import { ACTOR, FLESH } from '../../../maker/sarah/actor'
+import { SITTING } from '../../../maker/sarah/clips/floor'
 import { RUNNING, WALK } from '../../../maker/sarah/clips/gaits'
 import { HAPPY_JUMP } from '../../../maker/sarah/clips/joys'
 import { NAP } from '../../../maker/sarah/clips/nap'
@@ -10,6 +11,7 @@ import { POSED_BONES } from '../../../maker/sarah/posed-joints'
 import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { type Moment, MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { bearingSkin, SHARES } from '../../options/bearing-skin'
 
 const CLIPS = [WALK, RUNNING, HAPPY_JUMP]
 
@@ -24,6 +26,17 @@ async function sarahWithClips(clips = CLIPS): Promise<MovingSarah> {
   const sarah = new MovingSarah()
   await sarah.motion.load(`${href}library.json`)
   return sarah
+}
+
+/** Breaks off her clip, and gives so many ms of what she does then. */
+async function getsUp(sarah: MovingSarah, ms: number): Promise<Moment[]> {
+  const moments: Moment[] = []
+  for (let now = 0; now < ms; now += 100) {
+    moments.push(...(await sarah.goOn({ stance: 'natural' }, 100)))
+    // How the way bends round her legs is found meanwhile.
+    await new Promise((go) => setImmediate(go))
+  }
+  return moments
 }
 
 it('walks, runs and jumps off from any place without sliding a foot that bears her', async () => {
@@ -96,16 +109,40 @@ it.each([
   expect(Math.max(...hangs)).toBeLessThan(0.05)
 })
 
+/** How high the lowest point of her skin and her clothes is, metres. */
+function lowestOf(sarah: MovingSarah, moments: readonly Moment[]): number[] {
+  const { bones, offsets } = bearingSkin(sarah.options.bones)
+  return moments.map((moment) => {
+    const heights = new Float32Array(bones.length / SHARES)
+    for (const [k, bone] of bones.entries()) {
+      const [x, y, z, weight] = offsets.subarray(4 * k)
+      const { elements: e } = moment.bones[bone]
+      heights[Math.floor(k / SHARES)] += e[1] * x + e[5] * y + e[9] * z + e[13] * weight
+    }
+    return Math.min(...heights)
+  })
+}
+
+it.each([
+  [NAP, 9],
+  [SITTING, 4],
+  [SITTING, 9],
+])(
+  'keeps her shoes out of the floor as she gets up from it where she breaks off a clip (%#)',
+  async (clip, seconds) => {
+    const sarah = await sarahWithClips([clip])
+    vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+    await sarah.goOn({ clip: clip.id }, 1000 * seconds)
+    const moments = await getsUp(sarah, 2500)
+    expect(Math.min(...lowestOf(sarah, moments))).toBeGreaterThan(-0.035)
+  },
+)
+
 it('takes her arm off her face at once when she is woken from her nap', async () => {
   const sarah = await sarahWithClips([NAP])
   vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
   await sarah.goOn({ clip: NAP.id }, 9000)
-  const moments: Moment[] = []
-  for (let tenths = 0; tenths < 40; tenths++) {
-    moments.push(...(await sarah.goOn({ stance: 'natural' }, 100)))
-    // How the way bends round her legs is found meanwhile.
-    await new Promise((go) => setImmediate(go))
-  }
+  const moments = await getsUp(sarah, 4000)
   const place = (name: string) => {
     const bone = sarah.options.bones.findIndex((one) => one.name === name)
     return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))

@@ -35,7 +35,7 @@ import { PoseDraft } from './pose-draft'
 import { joinInAir, risen, stepCount, stepSeconds } from './step'
 import { endPlan, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
-import { bendToes } from './toes'
+import { bendToes, turnSoles } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep, type Stride, standOnStride } from './walk-in'
 
@@ -230,6 +230,7 @@ export class Footing {
     this.hands.apply(draft)
     offTheFloor(this)
     bendToes(this)
+    turnSoles(this)
     for (const side of SIDES) paces[side].keep(draft)
     return draft.frames(this.scratch.begin())
   }

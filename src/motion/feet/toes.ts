@@ -2,6 +2,7 @@ import { MathUtils, Matrix4, Vector3 } from 'three'
 import { SIDES } from '../../renderer/rig/sides'
 import type { Leg } from './foot-reading'
 import type { Footing } from './footing'
+import { moveAbout } from './leg-solver'
 import type { PoseDraft } from './pose-draft'
 
 const TOES = Object.freeze({
@@ -22,6 +23,41 @@ export function bendToes({ draft, legs, natural, unit }: Footing): void {
   for (const side of SIDES) {
     const { ball } = natural.feet[side]
     if (ball) bend(draft, legs[side], ball.y, TOES.clear * unit)
+  }
+}
+
+const SOLE = Object.freeze({
+  /** So deep its edge may be in the floor: on its side or on its back a foot is flatter than that tells. Metres. */
+  sunk: 0.03,
+  /** Radians. */
+  most: 0.6,
+})
+
+const ankle = new Vector3()
+const deepest = new Vector3()
+
+/** Turns a foot up that is still in the floor once its toes are bent: on its side it can't bend them. */
+export function turnSoles({ draft, legs }: Footing): void {
+  for (const side of SIDES) {
+    const { edge, foot } = legs[side]
+    const { world } = draft
+    let sunk = 0
+    for (const { bone, at, height } of edge) {
+      point.copy(at).applyMatrix4(world[bone])
+      const deep = height - SOLE.sunk - point.y
+      if (deep <= sunk) continue
+      sunk = deep
+      deepest.copy(point)
+    }
+    if (sunk === 0) continue
+    draft.touch(legs[side])
+    ankle.setFromMatrixPosition(world[foot[0]])
+    deepest.sub(ankle)
+    const long = deepest.length()
+    const up = Math.asin(Math.min(1, (deepest.y + sunk) / long)) - Math.asin(deepest.y / long)
+    hinge.set(-deepest.z, 0, deepest.x).normalize()
+    moveAbout(ankle, ankle, turn.makeRotationAxis(hinge, Math.min(up, SOLE.most)))
+    for (const i of foot) world[i].premultiply(turn)
   }
 }
 

@@ -232,6 +232,13 @@ export class Route {
     // Only next to either end: all along, she would hang over the floor for as long.
     now.copy(from).multiplyScalar(unit(1 - time / times[1]))
     now.addScaledVector(to, unit((time - last) / (duration - last)))
+    const { posed } = this
+    const { U, floor } = posed.volumes.body
+    posed.set(angles)
+    const shins = SIDES.map((side) => posed.lowestOf(posed.capsule(`shin.${side}`)))
+    // Over crossed legs she sits higher, but only while they are under her.
+    const over = now.dot(U) - Math.max(0, floor - Math.min(posed.lowestBearing('thighs'), ...shins))
+    if (over > 0) now.addScaledVector(U, -over * this.share(e, 'seat'))
     angles.root = now.add(root.fromArray(angles.root)).toArray()
   }
 

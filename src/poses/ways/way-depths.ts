@@ -6,6 +6,7 @@ import type { JointAngles } from '../body/joint-angles'
 import { type BodyVolumes, lowest } from '../body/pose-collide'
 import { segmentDistance } from '../body/segment-distance'
 import { BENDS, PLACES } from './bent-way'
+import { isAside } from './on-her-seat'
 import type { Route } from './route'
 
 /** What lies in something in a pose at a place of a way, or is off the floor that it belongs on. Depths in metres. */
@@ -156,8 +157,9 @@ function depthsBetween(her: BodyOnWay): (place: number) => (pair: number) => num
   const { pairs, capsules } = volumes
   const ends = [passed[0], passed[passed.length - 1]]
   const stepping = route.stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
-  // Between her knees and her seat she has a foot under her.
-  const lifting = route.stations.some(({ bears }) => bears === 'thighs') ? 0 : ROOM.lifting
+  // Between her knees and her seat she has a foot under her, and on her side one leg lies on the other.
+  const low = route.stations.some(({ bears, angles }) => bears === 'thighs' || isAside(angles))
+  const lifting = low ? 0 : ROOM.lifting
   // In a squat on her way she folds up too.
   const usual = pairs.map((pair) => {
     const folds = TRUNK.test(capsules[pair.i].seg) && THIGHS.test(capsules[pair.j].seg)
