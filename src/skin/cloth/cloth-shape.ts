@@ -37,10 +37,12 @@ const SHAPE = Object.freeze({
   parted: 0.4,
   /**
    * Its edges, so far beside her middle at rest, are wanted so much lower than the thigh has them, metres: they fall round
-   * its inner side. Flat on top, the front on her far leg was a strip with a square end.
+   * its inner side. Flat on top, the front on her far leg was a strip with a square end. Only while both thighs lead up less
+   * steeply than between these (sines): one that she draws up as she crosses her legs would come through.
    */
   edge: [0.12, 0.05],
   wraps: 0.2,
+  drawnUp: [0.35, 0.1],
   /**
    * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
    * nothing to hold it there it falls behind her shins before she has crossed them, and bares them. What is behind her
@@ -153,6 +155,8 @@ export class ClothShape {
    * bared the knee that she kneels on. A leg that swings would come through it, and a coat's front would slide off.
    */
   private hangs = 0
+  /** How much lower than its thigh has it the edge of an open front is wanted, metres. */
+  private wraps = 0
   /** How her pelvis is turned to hang it plumb. */
   private readonly plumb = new Quaternion()
 
@@ -214,6 +218,7 @@ export class ClothShape {
     let seated = 1
     let seatedAhead = 1
     let settled = 1
+    let highest = -1
     let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
@@ -235,6 +240,7 @@ export class ClothShape {
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
       settled = Math.min(settled, thigh.settled)
       steepest = Math.min(steepest, -line.y)
+      highest = Math.max(highest, line.y)
       lowest = Math.min(lowest, joint.y)
       const lies = smoothstep(thigh.settled)
       thigh.near = lies * between(SHAPE.slopes, -line.y)
@@ -243,6 +249,8 @@ export class ClothShape {
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
     this.seatedAhead = seatedAhead
+    // On her side it would be drawn off a leg instead.
+    this.wraps = SHAPE.wraps * between(SHAPE.drawnUp, highest) * (1 - this.leans)
     this.hangs = (1 - seated) * smoothstep(settled)
     this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
     const [low, high] = SHAPE.upright
@@ -258,8 +266,6 @@ export class ClothShape {
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
     const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
-    // On her side it would be drawn off a leg instead.
-    const wraps = SHAPE.wraps * (1 - this.leans)
     const lain = held * (1 - (open ? 0 : this.hangs))
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
@@ -285,7 +291,7 @@ export class ClothShape {
         const parted = left.distanceTo(right)
         const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
         right.lerp(left, onLeft).y += (spans - SHAPE.sinks * parted) * midway
-        if (open) right.y -= wraps * (1 - fits) * ahead * between(SHAPE.edge, Math.abs(x))
+        if (open) right.y -= this.wraps * (1 - fits) * ahead * between(SHAPE.edge, Math.abs(x))
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
