@@ -33,6 +33,8 @@ export class ClothSheet {
   readonly rest: Float32Array
   /** The same, as they lie now. */
   readonly joints: Float32Array
+  /** How wide a column is where `frameAt` was last asked for, metres. */
+  width = 0
   /** What draws the sheet through them, at rest and now: it is as smooth as if these pulled it. */
   private readonly restPulls: Float32Array
   private readonly pulls: Float32Array
@@ -123,6 +125,7 @@ export class ClothSheet {
         row.z += rise * jz
       }
     }
+    this.width = column.length()
     out.crossVectors(column, row).normalize()
     column.normalize()
     row.crossVectors(out, column)

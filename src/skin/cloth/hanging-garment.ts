@@ -22,7 +22,10 @@ import { LINING_HOOK } from './lining-shader'
 
 const LAYER = 'cloth-contact'
 const LINING_LAYER = 'cloth-lining'
-/** The vertex attributes that tell where beside the sheet a vertex lies, and how to turn what it faces. */
+/**
+ * The vertex attributes that tell where beside the sheet a vertex lies and how wide a column is there at rest, and how to
+ * turn what it faces.
+ */
 const PLACE = 'avatarClothPlace'
 const OFFSET = 'avatarClothOffset'
 const FACING = 'avatarClothFacing'
@@ -270,6 +273,7 @@ export class HangingGarment {
       const stays = smoothstep((point.y - this.spec.top + FADE) / FADE)
       places.setXYZW(i, place.x, place.y, 0, Math.hypot(point.x, point.z) > FARTHEST ? 1 : stays)
       turn.setFromRotationMatrix(sheet.frameAt(place, frame, 'rest')).invert()
+      places.setZ(i, sheet.width)
       facings.setXYZW(i, turn.x, turn.y, turn.z, turn.w)
       point.applyMatrix4(frame.invert())
       offsets.setXYZ(i, point.x, point.y, point.z)
@@ -290,7 +294,10 @@ export class HangingGarment {
     if (place.w >= 1) return at
     Mesh.prototype.getVertexAttribute.call(mesh, 'position', index, shift)
     shift.sub(point.fromBufferAttribute(position, index)).applyMatrix3(turned.setFromMatrix4(this.carried))
-    point.fromBufferAttribute(offsets, index).applyMatrix4(cloth.sheet.frameAt(place, frame)).add(shift)
+    cloth.sheet.frameAt(place, frame)
+    point.fromBufferAttribute(offsets, index)
+    point.z *= Math.min(1, cloth.sheet.width / place.z)
+    point.applyMatrix4(frame).add(shift)
     const level = frame.elements[13]
     point.y = level + (point.y - level) * smoothstep((level - this.floor) / FLATTENS)
     point.y = Math.max(point.y, this.floor)

@@ -32,7 +32,8 @@ vec4 avatarClothSlopes( const in float t ) {
 vec3 avatarClothTurned( const in vec4 turn, const in vec3 v ) {
   return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
 }
-mat3 avatarClothFrame( out vec3 point ) {
+// Where the sheet is pressed together its own folds are as much lower: as high as cut, they would stand on edge and cross.
+mat3 avatarClothFrame( out vec3 point, out float pressed ) {
   ivec2 size = textureSize( avatarClothSheet, 0 );
   ivec2 first = ivec2( floor( avatarClothPlace.xy ) ) - 1;
   vec2 t = fract( avatarClothPlace.xy );
@@ -54,6 +55,7 @@ mat3 avatarClothFrame( out vec3 point ) {
       row -= across[ i ] * downSlope[ j ] * joint;
     }
   }
+  pressed = min( 1.0, length( column ) / avatarClothPlace.z );
   vec3 away = normalize( cross( column, row ) );
   column = normalize( column );
   return mat3( column, cross( away, column ), away );
@@ -68,8 +70,9 @@ vec3 avatarClothShift = transformed - position;
 const LAY = `#ifdef USE_SKINNING
 if ( avatarClothPlace.w < 1.0 ) {
   vec3 middle;
-  mat3 frame = avatarClothFrame( middle );
-  vec3 cloth = middle + frame * avatarClothOffset + mat3( avatarClothCarried ) * avatarClothShift;
+  float pressed;
+  mat3 frame = avatarClothFrame( middle, pressed );
+  vec3 cloth = middle + frame * ( avatarClothOffset * vec3( 1.0, 1.0, pressed ) ) + mat3( avatarClothCarried ) * avatarClothShift;
   cloth.y = mix( middle.y, cloth.y, smoothstep( 0.0, ${FLATTENS}, middle.y - avatarClothFloor ) );
   cloth.y = max( cloth.y, avatarClothFloor );
   vec3 laid = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
@@ -100,7 +103,7 @@ export interface SheetUniforms extends Record<string, IUniform> {
 export function sheetHook(uniforms: SheetUniforms): MaterialHook {
   return {
     name: 'Hanging cloth',
-    key: 'hanging-cloth-v3',
+    key: 'hanging-cloth-v4',
     uniforms,
     vertex: [
       [DECLARATIONS, `${DECLARATIONS}\n#ifdef USE_SKINNING${SHEET}\n#endif`],
