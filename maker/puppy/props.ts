@@ -43,7 +43,7 @@ function broughtOut(
 }
 
 /** Metres at rest, where up and ahead of her reared body are ahead and down. */
-const GIFT = { middle: [0, 0.036, 0.032], width: 0.074, height: 0.068, depth: 0.022 } as const
+const GIFT = { middle: [0, 0.031, 0.032], width: 0.074, height: 0.068, depth: 0.022 } as const
 
 /** A plump heart that she can give away. No pose of a dog's short forelegs is read as one. */
 function gift(): Surface {
@@ -72,6 +72,9 @@ const SHADES = {
   bridge: 0.0035,
 } as const
 
+/** They drop onto her nose out of the air above her brow: out of its bridge they would sprout. */
+const SHADES_FROM: Vec3 = [0, 0.42, 0.21]
+
 /** Sunglasses, wide enough for her eyes. They sit on her nose: temples would run through the fur of her cheeks. */
 function shades(): Surface[] {
   const [x, y, z] = EYE.centre.map((v, k) => v + SHADES.off * EYE_AHEAD[k]) as unknown as Vec3
@@ -97,8 +100,7 @@ function shades(): Surface[] {
       z + ahead * SHADES.width - 0.007 + r * sin(round),
     ]
   }
-  const middle: Vec3 = [0, y, z + ahead * SHADES.width]
-  const worn = (part: Loft, colour: Colour) => broughtOut(part, PROPS.shades, 'head.x', middle, colour)
+  const worn = (part: Loft, colour: Colour) => broughtOut(part, PROPS.shades, 'head.x', SHADES_FROM, colour)
   return [
     ...([1, -1] as const).map((side) =>
       // Lighter towards her cheeks, inside a dark rim.
