@@ -27,7 +27,7 @@ export interface Puppet {
   readonly spine: readonly string[]
   readonly neck: string
   readonly head: string
-  /** What lies loosely on her slides down as she sits or rears up: joints, and how far they turn then, degrees. */
+  /** What lies loosely on her slides down as she rears up: joints, and how far they turn then, degrees. */
   readonly slides?: Readonly<Record<string, number>>
   readonly limbs: Readonly<Record<string, Limb>>
   readonly chains: Readonly<Record<string, Chain>>
@@ -302,8 +302,8 @@ export class PuppetRig implements Figure {
   }
 }
 
-/** How far up her chest looks when loose things begin to slide, and when they lie still again, degrees: at a run they hardly move. */
-const SLIDING = [12, 52] as const
+/** How far up her chest looks when loose things begin to slide, and when they lie still again, degrees: as she sits, they stay. */
+const SLIDING = [46, 66] as const
 
 /** How far what is turned so looks up, degrees; 0 when it looks down. */
 function risen(turn: Quaternion): number {

@@ -12,7 +12,7 @@ const RIBS: Vec3 = [0, 0.15, -0.01]
 
 /**
  * Her ribs widen, her chest comes forward, and her head rises on it; her legs stay where they stand. Her shoulders don't
- * widen: her collar slides down onto them as she sits or rears up, and they would come out through it.
+ * widen: her collar slides down onto them as she rears up, and they would come out through it.
  */
 const breath: BodyShape = (point) => {
   const [x, y, z] = point

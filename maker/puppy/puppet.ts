@@ -60,7 +60,7 @@ export const PUPPET: Puppet = {
   spine: ['spine_01.x', 'spine_02.x'],
   neck: 'neck.x',
   head: 'head.x',
-  slides: { 'collar.x': 70 },
+  slides: { 'collar.x': 91 },
   limbs: { foreL: foreleg('l'), foreR: foreleg('r'), hindL: hindLeg('l'), hindR: hindLeg('r') },
   chains: {
     tail: { joints: ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'], tip: [0.071, 0.289, -0.187], sway: TAIL },

@@ -23,10 +23,10 @@ export const SKELETON: readonly Joint[] = [
     { name: 'ear_02.l', parent: 'ear_01.l', at: [0.14, 0.355, 0.0655] },
   ]),
 
-  // The front of her collar slides round it as she sits or rears up, from her throat to her chest. Farther back, the strap
-  // would stand off her as a hoop; higher up, it would sink into her chin.
+  // The front of her collar slides round it as she rears up, from her throat to her chest. Lower, the strap would stand off
+  // her as a hoop; higher up or farther back, its lower edge would sink into her fur.
   // The medal hangs from its ring.
-  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.15, 0.031] },
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.1406, 0.038] },
   { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.

@@ -193,7 +193,7 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   // Short where her medal rests, or it would sink in when she sits up.
   length *= 1 - 0.5 * near(point, [0, 0.155, 0.085], 0.034) * (1 - onHead)
   const fromCollar = sub(point, COLLAR.centre)
-  // On her throat a little longer: the strap slides off it as she sits, and bare skin was a shaved ring.
+  // On her throat a little longer: the strap slides off it as she rears up, and bare skin was a shaved ring.
   const pressed = mix(0.12, 0.27, smoothstep(0.2, 0.7, normalize(fromCollar)[2]))
   if (onHead < 0.7 && Math.hypot(...fromCollar) < 0.12)
     length *= mix(pressed, 1, smoothstep(0.009, 0.017, Math.abs(dot(fromCollar, COLLAR.up))))

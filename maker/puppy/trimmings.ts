@@ -56,7 +56,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     return solidSurface(
       gold,
       mesh,
-      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'collar.x': 0.4 })),
+      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'collar.x': 0.3, 'neck.x': 0.1 })),
     )
   })
   return [
@@ -67,6 +67,9 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
   ]
 }
 
+/** What carries the strap where it is loose: the medal's ring stays on it only if it hangs from the same joints. */
+const LOOSE: Readonly<Record<string, number>> = { 'collar.x': 0.9, 'neck.x': 0.1 }
+
 /** Weights for the strap from the neck under each of its vertices: evened out along it, the same all through it. */
 function strapWeights(rows: Float32Array): SkinWeights {
   const size = BONES.length
@@ -74,13 +77,13 @@ function strapWeights(rows: Float32Array): SkinWeights {
     const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
     const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
     const neck = beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
-    return mix(neck, Number(BONES[bone] === 'collar.x'), looseness((column / STRAP.around) * 2 * Math.PI))
+    return mix(neck, LOOSE[BONES[bone]] ?? 0, looseness((column / STRAP.around) * 2 * Math.PI))
   })
   return strongestFour(even, size)
 }
 
 /** How loosely the strap lies at an angle around it: 0 from her nape to her sides, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(0.14, 0.95, neckAt(angle, 0).out[2])
+const looseness = (angle: number): number => smoothstep(0.25, 1, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -207,7 +210,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const above = 0.0075 * Math.sign(s) * Math.abs(s) ** 0.7
     // Flat on her throat, which leans another way than the strap.
-    const reach = evenReach(angle, above) + 0.0018 + 0.0036 * thick
+    const reach = evenReach(angle, above) + 0.003 + 0.0036 * thick
     return add(add(COLLAR.centre, COLLAR.up, above), neckAt(angle, above).out, reach)
   }, STRAP)
   const skin = band.places.map(([u]) => {

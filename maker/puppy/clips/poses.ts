@@ -42,6 +42,7 @@ export const SIT: PuppyPose = {
   hindL: { x: 1.5, z: 2.5, turn: 18, swivel: 35 },
   hindR: { x: -1.5, z: 2.5, turn: -18, swivel: -35 },
   tail: { pitch: 30, tilt: STRAIGHT_TAIL },
+  medal: { pitch: 42 },
 }
 
 /** On her belly, forepaws stretched ahead. */
@@ -103,6 +104,7 @@ export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
   body: { pitch: -60, y: -7.4, z: 1.4 },
   hindL: { x: 3.4, z: 6.5, turn: 20, swivel: 8 },
   hindR: { x: -3.4, z: 6.5, turn: -20, swivel: -8 },
+  medal: { pitch: 0 },
 })
 
 /** The way up to it and down again: her rump finds the floor before her forepaws leave it, or she would hop. */
