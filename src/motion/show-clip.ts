@@ -265,7 +265,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
 export function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
   if (share <= 0 || share >= 1) return blendPoses(player, from, to, share)
   const floor = keeperOf(player.options.bones)
-  return floor.between(from, to, share, (t) => blendPoses(player, from, to, t))
+  return floor.between(from, to)(share, (t) => blendPoses(player, from, to, t))
 }
 
 /** Brings the renderer's framing to the clip's bounds. */

@@ -30,6 +30,12 @@ interface Hips extends Pick<Frame, 'p' | 's'> {
 }
 
 /**
+ * The pose at a progress from 0 to 1 between two others.
+ * @param at Blends the two joint by joint.
+ */
+export type WayOnFloor = (t: number, at: (t: number) => Frames) => Frames
+
+/**
  * How a body on all fours gets from one pose to another. It rolls about its own length as it turns on the spot, and its
  * legs follow: the shortest turn from its back to its feet would rear it up onto its tail, paws in the air. Meanwhile
  * its ends, fore and hind, each come to the floor or leave it as the two poses have them.
@@ -53,36 +59,37 @@ export class AllFours {
   }
 
   /** What `FloorKeeper.between` tells. */
-  between(from: Frames, to: Frames, t: number, at: (t: number) => Frames): Frames {
-    const [a, b] = [this.read(from), this.read(to)]
+  between(from: Frames, to: Frames): WayOnFloor {
+    const [a, b] = [from, to].map((frames) => ({ ...this.read(frames), ...this.heightOf(frames) }))
     const rolls = wrapAngle(b.roll - a.roll)
     // The farther it rolls, the longer its legs wait.
     const lead = Math.abs(rolls) / Math.PI
-    const ahead = 1 - (1 - t) ** (1 + lead)
-    const place = a.p.clone().lerp(b.p, ahead)
-    // Its breath swells it.
-    const size = a.s.clone().lerp(b.s, ahead)
-    const turn = a.level
-      .clone()
-      .slerp(b.level, ahead)
-      .multiply(rolled(a.roll + rolls * ahead))
-    const pose = [...at(t ** (1 + lead))]
-    const put = () => {
-      const matrix = new Matrix4().compose(place, turn.clone().multiply(this.rest), size)
-      pose[this.hips] = new OwnFrame().set(matrix.premultiply(this.toHips))
+    return (t, at) => {
+      const ahead = 1 - (1 - t) ** (1 + lead)
+      const place = a.p.clone().lerp(b.p, ahead)
+      // Its breath swells it.
+      const size = a.s.clone().lerp(b.s, ahead)
+      const turn = a.level
+        .clone()
+        .slerp(b.level, ahead)
+        .multiply(rolled(a.roll + rolls * ahead))
+      const pose = [...at(t ** (1 + lead))]
+      const put = () => {
+        const matrix = new Matrix4().compose(place, turn.clone().multiply(this.rest), size)
+        pose[this.hips] = new OwnFrame().set(matrix.premultiply(this.toHips))
+      }
+      put()
+      // An end that hovers comes down, as far as legs in the way allow: all the way, it would throw up the other end.
+      const hovers = this.heightOf(pose).rears - lerp(a.rears, b.rears, t)
+      const heading = AHEAD.clone().applyQuaternion(turn).setY(0).normalize()
+      // A body that stands on one point has no ends.
+      pitch.setFromAxisAngle(left.set(heading.z, 0, -heading.x), hovers / this.skin!.length || 0)
+      turn.premultiply(pitch).normalize()
+      put()
+      place.y += lerp(a.least, b.least, t) - this.heightOf(pose).least
+      put()
+      return pose
     }
-    put()
-    const [before, after] = [this.heightOf(from), this.heightOf(to)]
-    // An end that hovers comes down, as far as legs in the way allow: all the way, it would throw up the other end.
-    const hovers = this.heightOf(pose).rears - lerp(before.rears, after.rears, t)
-    const heading = AHEAD.clone().applyQuaternion(turn).setY(0).normalize()
-    // A body that stands on one point has no ends.
-    pitch.setFromAxisAngle(left.set(heading.z, 0, -heading.x), hovers / this.skin!.length || 0)
-    turn.premultiply(pitch).normalize()
-    put()
-    place.y += lerp(before.least, after.least, t) - this.heightOf(pose).least
-    put()
-    return pose
   }
 
   /** How far it rolls from one pose to another, as a part of half a turn. */

@@ -83,10 +83,11 @@ export function createPoseTransition(
 export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition): PoseTransition {
   const floor = keeperOf(bones)
   const [from, to] = [blend.sample(0), blend.sample(1)]
+  const way = floor.between(from, to)
   return {
     ...blend,
     duration: Math.max(blend.duration, HALF_TURN * (floor.allFours?.rolls(from, to) ?? 0)),
-    sample: (t) => (t <= 0 || t >= 1 ? blend.sample(t) : floor.between(from, to, t, blend.sample)),
+    sample: (t) => (t <= 0 || t >= 1 ? blend.sample(t) : way(t, blend.sample)),
   }
 }
 

@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
-import { AllFours } from './all-fours'
+import { AllFours, type WayOnFloor } from './all-fours'
 import { modelMatrices } from './authored-pose'
 import { lerp } from './easing'
 import { type BoneRecord, type Frames, OwnFrame } from './frames'
@@ -38,13 +38,11 @@ export class FloorKeeper {
     this.allFours = !skeleton?.complete && roots.length === 1 ? new AllFours(bones, roots[0].i) : null
   }
 
-  /**
-   * The pose at a progress from 0 to 1 between two others: what bears her neither sinks nor floats.
-   * @param at Blends the two joint by joint.
-   */
-  between(from: Frames, to: Frames, t: number, at: (t: number) => Frames): Frames {
-    if (this.allFours) return this.allFours.between(from, to, t, at)
-    return this.keep(at(t), lerp(this.lowest(from), this.lowest(to), t))
+  /** The way between two poses on which what bears her neither sinks nor floats. The two are measured only here. */
+  between(from: Frames, to: Frames): WayOnFloor {
+    if (this.allFours) return this.allFours.between(from, to)
+    const [before, after] = [this.lowest(from), this.lowest(to)]
+    return (t, at) => this.keep(at(t), lerp(before, after, t))
   }
 
   /** The frames moved up or down until their lowest point is at this height. */
