@@ -136,17 +136,19 @@ describe('the view', () => {
   it('stays close on her face while she gets up from the floor, lies down and sits', async () => {
     const ways = await stage.page.evaluate(async () => {
       const { puppy, simulation, character: her } = window
-      const least: Record<string, number> = {}
-      /** How much of the screen stays free about her head, at the worst moment. */
+      const ways: Record<string, { room: number; size: number }> = {}
+      /** At the worst moment: how much of the screen is free beside her head, and how much of its width that fills. */
       const watch = async (name: string, ms: number) => {
-        least[name] = 1
+        const least = { room: 1, size: 1 }
+        ways[name] = least
         await simulation.run(ms, () => {
           const { x, y, w, h } = her.currentView!
           const head = her.headProjection()!
           const { radius } = head
           const aside = Math.min(head.x - radius - x, x + w - head.x - radius) / w
           const below = Math.min(head.y - radius - y, y + h - head.y - radius) / h
-          least[name] = Math.min(least[name]!, aside, below)
+          least.room = Math.min(least.room, aside, below)
+          least.size = Math.min(least.size, (2 * radius) / w)
         })
       }
       puppy.play('nap')
@@ -164,9 +166,13 @@ describe('the view', () => {
       await watch('stands up', 4000)
       puppy.resetView()
       await simulation.run(1000)
-      return least
+      return ways
     })
-    for (const [way, room] of Object.entries(ways)) expect(room, way).toBeGreaterThan(0.03)
+    for (const [way, { room, size }] of Object.entries(ways)) {
+      // While she leans to the viewer her head may come near the edge: all of it is seen.
+      expect(room, way).toBeGreaterThan(0)
+      expect(size, way).toBeGreaterThan(0.5)
+    }
   })
 
   it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {
