@@ -452,7 +452,7 @@ export const DISCO: Clip = {
 /** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
 const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 7, -8, 0, 125), turn: 90 }), {
   body: { y: -4.4, pitch: -78 },
-  neck: { pitch: 42 },
+  neck: { pitch: 20 },
   head: { pitch: -8, turn: 0 },
   hindL: { x: -0.6, turn: 38 },
   hindR: { x: 0.6, turn: -38 },
