@@ -564,11 +564,11 @@ const BODY: readonly Named[] = [
     'Ps009.crawl',
     'Crawling',
     {
-      root: [0, -0.45, -0.22],
-      turns: { pelvis: [[ACROSS, 78]], spine2: [[ACROSS, 6]], neck: [[ACROSS, -28]], head: [[ACROSS, -36]] },
+      root: [0, -0.525, -0.3],
+      turns: { pelvis: [[ACROSS, 66]], spine2: [[ACROSS, 4]], neck: [[ACROSS, -24]], head: [[ACROSS, -27]] },
       reach: {
         'foot.l': {
-          at: [0.085, 0.06, -0.599],
+          at: [0.085, 0.06, -0.545],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],
@@ -576,18 +576,18 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [-0.085, 0.06, -0.581],
+          at: [-0.085, 0.06, -0.527],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],
             [0, 0.97, -0.25],
           ],
         },
-        'hand.l': handDown('l', [0.18, 0.3], [0.05, 1], [0.4, 0, -1]),
-        'hand.r': handDown('r', [-0.17, 0.2], [-0.05, 1], [-0.4, 0, -1]),
+        'hand.l': handDown('l', [0.18, 0.17], [0.05, 1], [0.4, 0, -1]),
+        'hand.r': handDown('r', [-0.17, 0.11], [-0.05, 1], [-0.4, 0, -1]),
       },
       ends: bothHands(SHAPES.resting),
-      stage: onKnees(-0.154),
+      stage: onKnees(-0.1),
     },
   ],
   [

@@ -34,14 +34,18 @@ export interface Cone {
 
 // By how many joints a piece is from her head; and last what hangs on a hook.
 /** How heavily it hangs from what carries it: 1 plumb, 0 on as it was combed. */
-const HEAVY = [0.35, 0.6, 0.75, 0.85, 0.9, 1] as const
+const HEAVY = [0.5, 0.9, 1, 1, 1, 1] as const
 /** How fast it swings, radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
-/** The most that it turns against what carries it, radians: hair bends and never folds, as tin does. */
+/**
+ * The most that it turns against what carries it, radians: hair bends and never folds, as tin does. What it lies on may bend
+ * it on to `PUSHED`: on all fours it ran into her back.
+ */
 const BEND = 0.35
+const PUSHED = 0.5
 /**
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
@@ -61,13 +65,18 @@ const THICK = 0.014
 const ROUNDS = 4
 const OUT = 0.006
 /**
- * What she bears from below moves on along her as it was combed, metres a second: it slid off to one side of her neck as she
- * slept, and ended there as if cut. What has sunk into her by less than `LIGHT` (metres) within a step hardly weighs on her.
+ * How hair lies on what bears it: how firmly, and how fast it moves on there as it was combed, metres a second. With less of
+ * either the hair on the upper side of her neck slid off as she slept, stood over her ear like a hood and ended as if cut.
+ * Her nape lets go of it: in a bow it was stretched from there to her collar.
  */
-const ALONG = 0.045
+const LIES = {
+  sides: { friction: 1.7, along: 0.06 },
+  nape: { friction: 0.5, along: 0 },
+} as const
+/** What has sunk into her by less than this within a step hardly weighs on her, metres. */
 const LIGHT = 4e-4
 /** What would move on her more slowly than this (metres a second) stays where it is, or it would creep for ever. */
-const CREEPING = 0.02
+const CREEPING = 0.04
 /**
  * What stays so deep in her (metres) is tucked in, with all that hangs from it: on all fours, tips that had run into her neck
  * came out at her throat. So fast, a second: at once, they would flicker as she dances.
@@ -77,8 +86,6 @@ const TUCKS = 12
 /** Locks no farther apart than this at rest (metres) hold together, up to so many times as far apart. */
 const BESIDE = 0.08
 const APART = 1.5
-/** With less of it the hair on the upper side of her neck slid off as she slept, and stood over her ear like a hood. */
-const FRICTION = 1.7
 /**
  * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
  * flew off. Seconds.
@@ -110,6 +117,7 @@ interface Piece {
   readonly above: Piece | null
   /** How it hangs and swings: its place in the tables. */
   readonly level: number
+  readonly lies: (typeof LIES)[keyof typeof LIES]
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
@@ -117,6 +125,8 @@ interface Piece {
   readonly at: Vector3
   readonly end: Vector3
   readonly turn: Quaternion
+  /** How far it is turned against what carries it, radians. */
+  bend: number
   readonly speed: Vector3
   /** How far its end is in her: 1 hides all that hangs from it. */
   tucked: number
@@ -170,11 +180,13 @@ export class HairStrands {
       pieces.push({
         above,
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
+        lies: above?.lies ?? (Math.abs(at.x) < -at.z / 2 ? LIES.nape : LIES.sides),
         rest: at.clone(),
         bone,
         at: at.clone(),
         end,
         turn: new Quaternion(),
+        bend: 0,
         speed: new Vector3(),
         tucked: 0,
         seenAt: at.clone(),
@@ -269,13 +281,14 @@ export class HairStrands {
       }
       combed.normalize()
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
-      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
+      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : clamp(piece.bend, BEND, PUSHED))
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
       const deep = this.keepOff(piece, seconds)
       piece.tucked += (unit(deep / TUCKED) - piece.tucked) * Math.min(1, TUCKS * seconds)
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
       turn.setFromUnitVectors(combed, along.copy(end).normalize()).multiply(carried)
+      piece.bend = combed.angleTo(along)
       end.add(at)
       speed.subVectors(end, before).divideScalar(seconds)
     }
@@ -286,7 +299,7 @@ export class HairStrands {
    * it back from sliding. Answers how deep it is in there still.
    */
   private keepOff(piece: Piece, seconds: number): number {
-    const { at, end, bone, room, level } = piece
+    const { at, end, bone, room, level, lies } = piece
     inside.copy(end)
     const floor = lowest(piece)
     for (let round = 0; round < ROUNDS; round++) {
@@ -309,9 +322,9 @@ export class HairStrands {
     off.divideScalar(out)
     end.copy(inside).addScaledVector(off, Math.min(out, OUT))
     slid.subVectors(end, before).projectOnPlane(off)
-    end.addScaledVector(slid, -Math.min(1, (FRICTION * out) / slid.length()))
+    end.addScaledVector(slid, -Math.min(1, (lies.friction * out) / slid.length()))
     if (out > LIGHT && off.y > 0)
-      end.addScaledVector(slid.copy(combed).projectOnPlane(off), ALONG * seconds * off.y)
+      end.addScaledVector(slid.copy(combed).projectOnPlane(off), lies.along * seconds * off.y)
     if (end.distanceTo(before) < CREEPING * seconds) end.copy(before)
     // Let go by her collar, it leapt.
     else end.sub(before).clampLength(0, OUT).add(before)
