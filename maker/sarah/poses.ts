@@ -564,11 +564,11 @@ const BODY: readonly Named[] = [
     'Ps009.crawl',
     'Crawling',
     {
-      root: [0, -0.525, -0.3],
-      turns: { pelvis: [[ACROSS, 66]], spine2: [[ACROSS, 4]], neck: [[ACROSS, -24]], head: [[ACROSS, -27]] },
+      root: [0, -0.5, -0.265],
+      turns: { pelvis: [[ACROSS, 69]], spine2: [[ACROSS, 4]], neck: [[ACROSS, -25]], head: [[ACROSS, -29]] },
       reach: {
         'foot.l': {
-          at: [0.085, 0.06, -0.545],
+          at: [0.085, 0.06, -0.54],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],
@@ -576,7 +576,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [-0.085, 0.06, -0.527],
+          at: [-0.085, 0.06, -0.536],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],
@@ -587,7 +587,7 @@ const BODY: readonly Named[] = [
         'hand.r': handDown('r', [-0.17, 0.11], [-0.05, 1], [-0.4, 0, -1]),
       },
       ends: bothHands(SHAPES.resting),
-      stage: onKnees(-0.1),
+      stage: onKnees(-0.095),
     },
   ],
   [
