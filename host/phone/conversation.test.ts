@@ -1,16 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import type { BodyAnswer } from '../../src/page/body-command'
+import type { MenuCatalogue } from '../../src/stage/menus'
 import { Conversation } from './conversation'
 import type { Lines } from './lines'
 import type { StageLink } from './stage-link'
 
 /** @param call Takes what the phone asks of her page. */
-const chatWith = (call: (member: string, value: unknown) => unknown) =>
+const chatWith = (call: (member: string, value: unknown) => unknown, menu: unknown = null) =>
   new Conversation(
     { call } as unknown as StageLink,
-    { add() {} } as unknown as Lines,
+    { add: () => ({ scrollIntoView() {} }), beginCall() {}, endCall() {} } as unknown as Lines,
     'Sarah',
-    () => null,
+    () => menu as MenuCatalogue | null,
     () => {},
   )
 
@@ -71,4 +72,26 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
   expect(asked).toEqual(done)
+})
+
+it('has a dog stand on his hind legs in a call, whose page took the words for plain standing', async () => {
+  vi.useFakeTimers()
+  const done: unknown[] = []
+  const poses = [
+    { id: 'stand', label: 'Standing at ease' },
+    { id: 'rear-up', label: 'On hind legs' },
+  ]
+  const chat = chatWith(
+    async (member, value) => {
+      if (member === 'agentCommand') done.push(value)
+      return member === 'handOff' ? { ok: true, kind: 'pose', text: 'Done: Standing at ease' } : undefined
+    },
+    { clips: [], poses, outfits: [], current: { pose: 'stand' }, studio: { looks: {}, poses: null } },
+  )
+  chat.startCall(() => {})
+  void chat.answer('stand up like a human')
+  await vi.advanceTimersByTimeAsync(10_000)
+  chat.endCall()
+  vi.useRealTimers()
+  expect(done).toEqual([{ action: 'pose', id: 'rear-up' }])
 })

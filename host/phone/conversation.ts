@@ -16,7 +16,7 @@ import { inHerWords, shownLine, withoutRepeats } from './her-words'
 import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
-import { asksBack, replyTo, taskOf } from './replies'
+import { asksBack, onlyPose, replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
 import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
@@ -229,6 +229,9 @@ export class Conversation {
   /** Hands a line of a call to her page. Null when it isn't hers. */
   private async handOff(line: string, rowId: string): Promise<HandOffAnswer | null> {
     const taken = await this.obeyed<HandOffAnswer>('handOff', { text: line, rowId })
+    const menu = this.menus()
+    // Her page reads a person's poses: to it, a dog who is to stand like a human just stands.
+    if (menu && onlyPose(line, menu)) return null
     if (taken) this.tell(line, taken)
     return taken
   }
