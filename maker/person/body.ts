@@ -34,7 +34,7 @@ const BEND = { elbow: 0.047, knee: 0.065, wrist: [-32, 48] } as const
  * joints upwards, and in front of there, metres. With none, both thighs drew it along and folded it over itself as she
  * squatted, and what she wears there; with all, it hung out beneath her. Her seat goes with her thighs.
  */
-const GROIN = { held: 0.4, beside: [0.08, 0.01], below: [0.12, 0.05], ahead: [-0.06, 0] } as const
+const GROIN = { held: 0.8, beside: [0.08, 0.01], below: [0.15, 0.07], ahead: [-0.06, 0] } as const
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 12
 
