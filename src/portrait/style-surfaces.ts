@@ -1,14 +1,16 @@
-import { DoubleSide, type Material, type MeshPhysicalMaterial } from 'three'
+import { DoubleSide, type Material, MeshBasicMaterial, type MeshPhysicalMaterial } from 'three'
 import { type MaterialHook, setHook } from '../skin/material-hooks'
 import { AREA_SHADOW } from './area-shadow'
 import type { AvatarPortrait } from './avatar3d-portrait'
 import { restore, type SurfaceBaseline, type SurfaceValues } from './surface-baseline'
 import {
+  CLEAR_IRIS,
   FILM_IRIS,
   FILM_PAINT,
   FILM_SKIN,
   hairVolume,
   LIFTED_IRIS,
+  SMALL_GLINT,
   STRAND_FILTER,
   skinTint,
   wrappedSkin,
@@ -50,6 +52,9 @@ export function styleSurfaces(portrait: AvatarPortrait): void {
     setHook(material, 'portrait-shadow', lit ? AREA_SHADOW : null)
     const kind = materials.get(material)?.kind
     setHook(material, 'portrait-paint', lit && painted ? ((kind && PAINTS[kind]) ?? FILM_PAINT) : null)
+    // What no lamp lights and nothing shines through is, on a painted character, a glint.
+    const isGlint = material instanceof MeshBasicMaterial && !material.transparent
+    setHook(material, 'portrait-glint', active && painted && isGlint ? SMALL_GLINT : null)
   }
 }
 
@@ -96,7 +101,8 @@ function reflect(
 function hookOf(portrait: AvatarPortrait, { userData }: Material, kind: SurfaceKind): MaterialHook | null {
   const { authored, calibration, hairCenter, skinScatter } = portrait
   if (kind === 'hair') return calibration ? STRAND_FILTER : hairVolume(hairCenter, authored)
-  if (kind === 'iris') return authored || isPainted(userData) ? null : LIFTED_IRIS
+  if (kind === 'iris' && isPainted(userData)) return CLEAR_IRIS
+  if (kind === 'iris') return authored ? null : LIFTED_IRIS
   if (kind !== 'skin') return null
   if (!calibration) return wrappedSkin(skinScatter, authored)
   const { skinTint: tint } = calibration

@@ -90,6 +90,46 @@ diffuseColor.rgb *= 1.0 + 3.2 * ( 1.0 - smoothstep( 0.025, 0.14, irisLuma ) );`,
 }
 
 /**
+ * How much of an eye's picture one pixel may take in, as a share of its width: a tenth of the iris. On an eye of a few
+ * pixels the iris would else mix with all the white round it, and she would look out of two pale spots.
+ */
+const IRIS_PIXEL = '0.03'
+
+/** Eyes that keep their iris however small she is in the picture. */
+export const CLEAR_IRIS: MaterialHook = {
+  name: 'Portrait small iris',
+  key: 'clear-iris',
+  fragment: [
+    [
+      ALBEDO,
+      `#ifdef USE_MAP
+  vec2 irisAcross = dFdx( vMapUv );
+  vec2 irisDown = dFdy( vMapUv );
+  float irisPixel = min( 1.0, ${IRIS_PIXEL} / max( length( irisAcross ), length( irisDown ) ) );
+  diffuseColor *= textureGrad( map, vMapUv, irisPixel * irisAcross, irisPixel * irisDown );
+#endif`,
+    ],
+  ],
+}
+
+/** Where a pixel is as broad as a light painted on an eye, that light would hide the iris: it goes dark instead. */
+export const SMALL_GLINT: MaterialHook = {
+  name: 'Portrait glint',
+  key: 'small-glint',
+  vertex: [
+    after(COMMON, 'varying vec3 vGlint;'),
+    after('#include <project_vertex>', 'vGlint = transformed;'),
+  ],
+  fragment: [
+    after(COMMON, 'varying vec3 vGlint;'),
+    after(
+      '#include <color_fragment>',
+      'diffuseColor.rgb *= 1.0 - smoothstep( 0.003, 0.006, length( dFdx( vGlint ) ) ); // metres',
+    ),
+  ],
+}
+
+/**
  * Film pales colours, bright ones most, and lifts dark ones. Those of a painted character were mixed for a plain
  * screen: this gives them the strength and the depth that the film will take. Found by eye on fair and deep skin.
  * `power` and `depth` are those of bright colours, `green` what is left of it.
