@@ -16,7 +16,7 @@ import {
 } from './creases'
 import { bodiceFolds, coatFolds, coatSleeveFolds, skirtFolds } from './folds'
 import { bump, onArm } from './measures'
-import { BOTTOM, COAT, DRESS, SHIRT, WAIST } from './pattern'
+import { BOTTOM, COAT, DRESS, FORK, SHIRT, WAIST } from './pattern'
 
 /*
  * What her clothes look like: a picture of each garment's whole cloth, with the shade in its folds, its seams and
@@ -140,7 +140,7 @@ function welt(turn: number, up: number): number {
   return Math.abs(Math.max(Math.abs(across) - 0.014, Math.abs(along) - 0.072))
 }
 
-/** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. */
+/** Worn a little paler on thighs, knees and seat. With deep blue sides besides, each leg shone like satin. */
 const denim: ClothPaint = ({ tube, turn, up }) => {
   const leg = tube === 'leg'
   // Across the leg from its middle outwards and ahead of it, the same on both sides of the fork.
@@ -151,10 +151,6 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   const worn =
     smoothstep(0, 0.95, ahead) * middle * (0.7 * bump(up - 0.72, 0.12) + 0.34 * bump(up - 0.49, 0.05)) +
     smoothstep(0, 0.95, -ahead) * middle * (0.45 * bump(up - 0.88, 0.05) + 0.2 * bump(up - 0.58, 0.14))
-  const deep =
-    0.4 * smoothstep(0.4, 1, out) +
-    0.4 * smoothstep(0.4, 1, -out) * smoothstep(0.86, 0.78, up) +
-    0.3 * smoothstep(0.88, 1, up)
   const { height, light } = leg
     ? creasesOf(LEG_CREASES, turn, up, 0.064)
     : creasesOf(HIP_CREASES, turn, up, 0.155)
@@ -164,8 +160,9 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   const sewn = 1 - 0.22 * bump(pocket(turn, up, leg), 0.0016)
   // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
   const yarn = noise(x * 330 + (leg ? turn * 33 : 0), up * 34, ahead * 4) - 0.5
-  const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5
-  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.054 * yarn + 0.08 * cloud)
+  // Broader streaks are what is left of it in a small picture. They fade where hips and legs don't match.
+  const streak = (noise(out * 8, up * 14, ahead * 8 + 9) - 0.5) * smoothstep(0, 0.05, Math.abs(up - FORK))
+  const blue = mix(0.9, 0.98, clamp(worn)) * (1 + 0.045 * yarn + 0.13 * streak)
   // Stiff cloth breaks the light: with all of a crease's own light and shade it shone like satin.
   return { light: blue * mix(1, light, 0.5) * inFold(height, 0.003, 0.03) * seams * sewn, height }
 }
