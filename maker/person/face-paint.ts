@@ -311,7 +311,6 @@ class FacePaint {
     const red = (1 - smoothstep(0.8, 1.15, s)) * (1 - 0.45 * smoothstep(15, 21, x))
     this.#lay(lip, 0.74 * red)
     if (upper) this.#lay(lipDark, 0.16 * red)
-    this.#lay(lipDark, 0.5 * red * smoothstep(0.26, 0, s) * smoothstep(21, 15, x))
     this.#lay(lipDark, 0.3 * smoothstep(17, 20.2, x) * smoothstep(0.9, 0.3, s))
     const shine = upper ? 0 : Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
     this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)

@@ -40,10 +40,13 @@ const DEPTH: Vec3 = [0.06, 0.011, 0.01]
 /** Teeth from behind: from the side and below, the far ones show past the near ones. Red or dark, they are blocks. */
 const BACKS: Vec3 = [0.46, 0.34, 0.285]
 /**
- * How much darker a tooth is where it touches the next, how much of the light her cheeks take from the side ones, and how
- * far a biting edge fades into the mouth: as her lips barely part no more than that shows, as a dashed line of white.
+ * How much darker a tooth is where it touches the next, and how far a biting edge fades into the mouth: as her lips
+ * barely part no more than that shows, as a dashed line of white.
  */
-const SHADED = { seams: 0.25, sides: 0.6, edge: 0.75 }
+const SHADED = { seams: 0.25, edge: 0.75 }
+const TOOTH_WHITE: Vec3 = [1, 0.95, 0.87]
+/** The side ones, in what light comes through her cheeks: only darker, they would be grey. */
+const CHEEK_WHITE: Vec3 = [0.72, 0.54, 0.5]
 const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
 const GUMS: Vec3 = [0.5, 0.14, 0.13]
 /** The gums' ends, in the shade of her cheeks. */
@@ -100,10 +103,10 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const light =
             mix(0.98, 0.4, smoothstep(0.05, 0.95, up)) *
             (upper ? 1 : 0.42) *
-            (1 - SHADED.seams * Math.cos(lon) ** 4) *
-            (1 - SHADED.sides * smoothstep(0.3, 0.85, out / arch[0]))
+            (1 - SHADED.seams * Math.cos(lon) ** 4)
+          const white = mix3(TOOTH_WHITE, CHEEK_WHITE, smoothstep(0.3, 0.85, out / arch[0]))
           const deep = Math.max(smoothstep(lit, dark, out / arch[0]), up ? 0 : SHADED.edge)
-          const face = mix3([light, light * 0.95, light * 0.87], DEPTH, deep)
+          const face = mix3(scale(white, light), DEPTH, deep)
           sheets.colours.push(...mix3(face, backs, smoothstep(0.3, -0.6, Math.sin(lon))))
         }
       sheets.sheet(TOOTH.length, TOOTH_AROUND, { closed: true, flip: side > 0 === upper })
