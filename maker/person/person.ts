@@ -63,7 +63,7 @@ const SHADES = {
 const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035, least: 0.45 }
 /** The neck's skin begins beneath the head's. Her armpits open as her arms hang. */
 const ON_BODY: ShadeOptions = { reach: 0.14, lift: 0.006, least: 0.45 }
-const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002, least: 0.4 }
+const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002, least: 0.6 }
 
 /** Models a person. `worn` is what her hair falls over besides herself, given her body (model space, metres). */
 export async function modelPerson(

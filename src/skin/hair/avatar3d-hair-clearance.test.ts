@@ -55,3 +55,13 @@ it('follows her chest, also between frames, and hair that is drawn with another 
   chest.position.z = 0.05
   expect(drawn()[0].z).toBeCloseTo(SURFACE + 0.05, 5)
 })
+
+it('lays hair on the floor that would hang through it, and the deepest of it still lowest', () => {
+  const { head, drawn } = clearing([1.2, 1.23, 1.35].map((y) => new Vector3(0.3, y, -0.12)))
+  head.position.y -= 1.25
+  const [deepest, deep, over] = drawn().map(({ y }) => y)
+  expect(deepest).toBeGreaterThan(0)
+  expect(deep).toBeGreaterThan(deepest)
+  expect(deep).toBeLessThan(0.005)
+  expect(over).toBeCloseTo(0.1, 5)
+})

@@ -8,7 +8,7 @@ import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'
 import { weightOn } from '../weight-on'
 import { type HairBand, hairShift, measureBands, restSide, type TorsoPoint } from './hair-bands'
-import { hairContactHook } from './hair-contact-shader'
+import { floorLift, hairContactHook } from './hair-contact-shader'
 
 /** The vertex attribute that tells the shader on which side of her a vertex hangs. */
 const SIDE = 'avatarHairRest'
@@ -33,8 +33,8 @@ const shifted = new Vector3()
 
 /**
  * Keeps long hair on the side of her torso, front or back, on which it was modelled, so that it slides over her
- * when her head turns. What lay in her at rest may go on doing so as far as it did. Does nothing for a rig or a
- * body that it can't measure.
+ * when her head turns, and over the floor. What lay in her at rest may go on doing so as far as it did. Does nothing for
+ * a rig or a body that it can't measure.
  */
 export class AvatarHairClearance implements HairClearance {
   private readonly hair: readonly Hair[]
@@ -47,16 +47,21 @@ export class AvatarHairClearance implements HairClearance {
   /** From the world to the model as she was loaded, carried along by her chest, and back. */
   private readonly toRest = new Matrix4()
   private readonly fromRest = new Matrix4()
+  /** How high the floor under her is in the world. */
+  private readonly floor = { value: 0 }
   private readonly hook: MaterialHook
+
+  private readonly model: Object3D
 
   /** To be made while she stands as she was loaded. */
   constructor({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>) {
+    this.model = model!
     model!.updateWorldMatrix(true, true)
     const toModel = model!.matrixWorld.clone().invert()
     const { hair, body } = findMeshes(model!)
     this.chest = bones.chest
     this.bands = (body && torsoBands(body, bones, toModel)) || []
-    this.hook = hairContactHook(this.bands, this.toRest, this.fromRest)
+    this.hook = hairContactHook(this.bands, this.toRest, this.fromRest, this.floor)
     this.hair = this.bands.length
       ? hair.map((mesh) => ({
           mesh,
@@ -85,16 +90,27 @@ export class AvatarHairClearance implements HairClearance {
   private followOnCpu(mesh: SkinnedMesh): void {
     shiftPlaces(mesh, (index, place) => {
       const side = mesh.geometry.attributes[SIDE]?.getX(index)
-      if (!side) return place
+      if (side === undefined) return place
       this.follow()
-      point.copy(place).applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toRest)
-      shifted.copy(point).setZ(point.z + hairShift(this.bands, point, side))
-      if (shifted.z === point.z) return place
-      return place.copy(shifted).applyMatrix4(this.fromRest).applyMatrix4(mesh.bindMatrixInverse)
+      shifted.copy(place).applyMatrix4(mesh.matrixWorld)
+      point.copy(shifted).applyMatrix4(this.toRest)
+      const shift = hairShift(this.bands, point, side)
+      if (shift)
+        shifted
+          .copy(point)
+          .setZ(point.z + shift)
+          .applyMatrix4(this.fromRest)
+      const lift = floorLift(shifted.y - this.floor.value)
+      if (!shift && !lift) return place
+      return place
+        .copy(shifted)
+        .setY(shifted.y + lift)
+        .applyMatrix4(mesh.bindMatrixInverse)
     })
   }
 
   private follow(): void {
+    this.floor.value = this.model.matrixWorld.elements[13]
     const { matrixWorld } = this.chest!
     if (this.carried.equals(matrixWorld)) return
     this.carried.copy(matrixWorld)

@@ -5,10 +5,17 @@ import { BANDS, HAIR_FREE, type HairBand } from './hair-bands'
 const DECLARATIONS = '#include <skinning_pars_vertex>'
 const PROJECTION = '#include <project_vertex>'
 
-/** The sums of `hairShift`. A geometry without sides reads 0 and stays where it is. */
+/** Hair is pressed flat from so high over the floor, metres: some hung from a lock that lies on it, and through it. */
+const FLATTENS = 0.008
+
+/** So much does the floor raise hair that is so high over it, metres. */
+export const floorLift = (height: number): number =>
+  height < FLATTENS ? FLATTENS * Math.exp(height / FLATTENS - 1) - height : 0
+
+/** The sums of `hairShift` and `floorLift`. A geometry without sides reads 0 and stays where it is. */
 const EDITS = Object.freeze({
   name: 'Hair contact',
-  key: 'hair-contact-v3',
+  key: 'hair-contact-v4',
   vertex: [
     [
       DECLARATIONS,
@@ -17,6 +24,7 @@ const EDITS = Object.freeze({
 attribute float avatarHairRest;
 uniform mat4 avatarHairToRest;
 uniform mat4 avatarHairFromRest;
+uniform float avatarHairFloor;
 uniform vec4 avatarHairBands[ ${BANDS} ];
 float avatarHairShift( const in vec3 at ) {
   float bottom = avatarHairBands[ 0 ].x;
@@ -41,9 +49,12 @@ float avatarHairShift( const in vec3 at ) {
       PROJECTION,
       `#ifdef USE_SKINNING
 {
-  float shift = avatarHairShift( ( avatarHairToRest * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz );
+  vec4 world = modelMatrix * vec4( transformed, 1.0 );
+  vec4 shift = avatarHairFromRest * vec4( 0.0, 0.0, avatarHairShift( ( avatarHairToRest * world ).xyz ), 0.0 );
+  float height = world.y + shift.y - avatarHairFloor;
+  if ( height < ${FLATTENS} ) shift.y += ${FLATTENS} * exp( height / ${FLATTENS} - 1.0 ) - height;
   // For a bound mesh that is the inverse of its own matrix.
-  transformed += ( bindMatrixInverse * ( avatarHairFromRest * vec4( 0.0, 0.0, shift, 0.0 ) ) ).xyz;
+  transformed += ( bindMatrixInverse * shift ).xyz;
 }
 #endif
 ${PROJECTION}`,
@@ -51,16 +62,19 @@ ${PROJECTION}`,
   ],
 } satisfies MaterialHook)
 
-/** Keeps hair on its side of her torso, after all that moves skin. The matrices lead from the world to the resting model and back. */
+/** Keeps hair on its side of her torso, after all that moves skin. The matrices lead from the world to the resting model
+ * and back; `floor` is its height in the world. */
 export const hairContactHook = (
   bands: readonly HairBand[],
   toRest: Matrix4,
   fromRest: Matrix4,
+  floor: IUniform<number>,
 ): MaterialHook => ({
   ...EDITS,
   uniforms: {
     avatarHairBands: { value: bands } satisfies IUniform,
     avatarHairToRest: { value: toRest },
     avatarHairFromRest: { value: fromRest },
+    avatarHairFloor: floor,
   },
 })
