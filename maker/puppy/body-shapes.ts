@@ -104,20 +104,23 @@ const tailBent =
   }
 
 /**
- * How far her tail hangs in sorrow, radians, and how strongly that is played at most: a shape moves points along straight
- * lines, so past that strength her tail would swell.
+ * How far her tail hangs in sorrow, radians, how far her head sinks, metres, and how strongly that is played at most: a
+ * shape moves points along straight lines, so past that strength her tail would swell.
  */
-const SORROW = { tail: 1.6, played: 0.85 } as const
+const SORROW = { tail: 1.6, head: 0.036, played: 0.85 } as const
 
 const hanging = tailBent(SORROW.tail)
 
 /** How much of its way aside a hanging tail goes: all the way, its tip would leave the picture. */
 const ASIDE = 0.5
 
-/** From afar her tail tells more than her mouth. */
+/**
+ * From afar her tail and a head between her shoulders tell more than her mouth. Her head sinks straight down: lowered like
+ * her chin elsewhere, it would make her file 35 KB heavier.
+ */
 const dejected: BodyShape = (point) => {
   const [aside, up] = hanging(point)
-  return scale([ASIDE * aside, up, 0], 1 / SORROW.played)
+  return scale([ASIDE * aside, up - SORROW.head * onHead(point), 0], 1 / SORROW.played)
 }
 
 /**

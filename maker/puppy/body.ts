@@ -100,6 +100,9 @@ const SHAPE_STEP = {
 /** Shapes that are played at about half their strength at most: theirs may be twice as long, but where pieces lie close, as in her eyes. */
 const SOFT: readonly string[] = ['Brow.up', 'Eye.happy', 'Mth.BitLi-1', 'browOuterUpLeft']
 
+/** A shape that moves no point of a piece farther than this leaves that piece alone, metres: it couldn't be seen. */
+const LEAST = 0.001
+
 /** Pieces that have their part in every shape already. */
 const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
 
@@ -121,7 +124,7 @@ function grown(piece: Piece): Piece {
             const step = steps[moved] * (!whole && SOFT.includes(name) ? 2 : 1)
             const positions = rounded(grow(shape.positions), step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading[moved])
-            return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
+            return positions.some((v) => Math.abs(v) > LEAST) ? [[name, { positions, normals }] as const] : []
           }),
         ),
     })),
