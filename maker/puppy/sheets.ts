@@ -167,7 +167,7 @@ export function earSheets(): FurSheet[] {
         mesh,
         normals,
         weights: carried(places.length, (i) => {
-          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]), smoothstep(0.25, 0.6, depth[i])]
+          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]), smoothstep(0.1, 0.8, depth[i])]
           return {
             'head.x': onHead,
             [`ear_01.${end}`]: (1 - onHead) * (1 - lower),

@@ -280,7 +280,7 @@ const LETTERS: readonly PuppyPose[] = [
   // Y
   {
     ...bothPaws(paw(16, 19, 14, -4, -28)),
-    ears: { tilt: 130 },
+    ears: { tilt: 130, pitch: 0 },
     neck: { pitch: 20 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     spine: { tilt: 0, pitch: 5 },
@@ -297,18 +297,18 @@ const LETTERS: readonly PuppyPose[] = [
   },
   // C: both paws out to one side, one high, one low, and her back bent round between them
   {
-    foreR: { ...paw(16, 1, -8, 0, 150), turn: 135 },
+    foreR: { ...paw(16, -4, -8, 0, 150), turn: 135 },
     foreL: paw(14, 24, 8, -4, -50),
-    ears: { tilt: 8 },
+    ears: { tilt: 8, pitch: 0 },
     neck: { pitch: 0 },
     head: { pitch: 0, tilt: 8, turn: 0 },
     spine: { tilt: -14 },
     body: { lean: 0, x: -2.4, y: -1 },
   },
-  // A: her ears meet over her crown, her paws are its bar
+  // A: her ears meet over her crown, her paws are its bar. Bent straight up, an ear's back edge would stick out at the fold.
   {
     ...bothPaws({ ...paw(-3, 1, 3, 20, 10), turn: 0 }),
-    ears: { tilt: 235 },
+    ears: { tilt: 212, pitch: 42 },
     neck: { pitch: 0 },
     head: { pitch: 4, tilt: 0, turn: 0 },
     hindL: { x: 3, turn: 14 },
