@@ -81,7 +81,7 @@ function armRests(side: 'l' | 'r'): Readonly<Record<string, readonly HairRest[]>
 }
 
 /** So much flatter than it hangs does hair lie, metres. Else its tips stood off her back as she bowed. */
-const PRESSED = 0.026
+const PRESSED = 0.018
 
 /** What her hair lies on, by the joint that carries it: dressed, for it lies on her clothes. */
 export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {

@@ -63,20 +63,20 @@ const THICK = 0.014
  * at once, a lock that a shoulder had run into jumped. Metres.
  */
 const ROUNDS = 4
-const OUT = 0.006
+const OUT = 0.009
 /**
  * How hair lies on what bears it: how firmly, and how fast it moves on there as it was combed, metres a second. With less of
  * either the hair on the upper side of her neck slid off as she slept, stood over her ear like a hood and ended as if cut.
  * Her nape lets go of it: in a bow it was stretched from there to her collar.
  */
 const LIES = {
-  sides: { friction: 1.7, along: 0.06 },
+  sides: { friction: 1.7, along: 0.09 },
   nape: { friction: 0.5, along: 0 },
 } as const
 /** What has sunk into her by less than this within a step hardly weighs on her, metres. */
 const LIGHT = 4e-4
 /** What would move on her more slowly than this (metres a second) stays where it is, or it would creep for ever. */
-const CREEPING = 0.04
+const CREEPING = 0.05
 /**
  * What stays so deep in her (metres) is tucked in, with all that hangs from it: on all fours, tips that had run into her neck
  * came out at her throat. So fast, a second: at once, they would flicker as she dances.
