@@ -283,7 +283,8 @@ export class HairStrands {
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
       turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : clamp(piece.bend, BEND, PUSHED))
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
-      const deep = this.keepOff(piece, seconds)
+      // What is tucked in lies on nothing: it would stay bent round her neck.
+      const deep = above && above.tucked > 0.9 ? TUCKED : this.keepOff(piece, seconds)
       piece.tucked += (unit(deep / TUCKED) - piece.tucked) * Math.min(1, TUCKS * seconds)
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
