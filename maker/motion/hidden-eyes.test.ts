@@ -11,7 +11,7 @@ const rig = new PuppetRig(PUPPET)
 test.each([
   ['before her eye', paw(-1, -2, 17), 1, ['from 0°']],
   ['before her eye in passing', paw(-1, -2, 17), 0.1, []],
-  ['beside her muzzle, over her eye from her right', paw(-7, 8, 19), 1, ['from -60°']],
+  ['beside her muzzle, over her eye from her right', paw(-7, 4, 18), 1, ['from -60°']],
   ['up beside her head', paw(-14, 24, 16), 1, []],
 ])('a paw %s', (_, foreR, seconds, expected) => {
   const raised = posed(UPRIGHT, { foreR })

@@ -10,7 +10,16 @@ import { SKELETON } from './skeleton'
 /** Ears are heavy leather: late, and once past the mark. They are broad, and lie on their fold. */
 const EAR: Sway = { rate: 2.8, damping: 0.42, weight: 0.5, limit: 26, flies: 12, lies: 0.033 }
 const TAIL: Sway = { rate: 5, damping: 0.45, weight: 0, limit: 40, flies: 40, lies: 0.018 }
-const MEDAL: Sway = { rate: 3.4, damping: 0.4, weight: 0.6, limit: 45, flies: 45, lies: 0.033 }
+const MEDAL: Sway = {
+  rate: 3.4,
+  damping: 0.4,
+  weight: 0.6,
+  limit: 45,
+  flies: 45,
+  lies: 0.033,
+  // Her chest, which comes to lie below it as she rears up.
+  against: { joint: 'spine_02.x', at: [0, 0.134, 0.016], radius: 0.066 },
+}
 
 const foreleg = (side: 'l' | 'r'): Limb => ({
   joints: [`fore_01.${side}`, `fore_02.${side}`, `fore_paw.${side}`, `fore_tip.${side}`],
@@ -60,7 +69,7 @@ export const PUPPET: Puppet = {
   spine: ['spine_01.x', 'spine_02.x'],
   neck: 'neck.x',
   head: 'head.x',
-  slides: { 'collar.x': 91 },
+  slides: { 'collar.x': 23 },
   limbs: { foreL: foreleg('l'), foreR: foreleg('r'), hindL: hindLeg('l'), hindR: hindLeg('r') },
   chains: {
     tail: { joints: ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'], tip: [0.071, 0.289, -0.187], sway: TAIL },

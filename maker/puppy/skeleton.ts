@@ -23,10 +23,10 @@ export const SKELETON: readonly Joint[] = [
     { name: 'ear_02.l', parent: 'ear_01.l', at: [0.14, 0.355, 0.0655] },
   ]),
 
-  // The front of her collar slides round it as she rears up, from her throat to her chest. Lower, the strap would stand off
-  // her as a hoop; higher up or farther back, its lower edge would sink into her fur.
-  // The medal hangs from its ring.
-  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.1406, 0.038] },
+  // The front of her collar slides down her throat as she rears up. This joint, how far it turns (`slides`) and the strap's
+  // weights were searched for together, for a flat ring that lies on her fur as she stands, sits, begs and dances: moved by
+  // itself, any of them makes it stand off like a hoop or sink in. The medal hangs from its ring.
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.1315, -0.051] },
   { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.

@@ -56,7 +56,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     return solidSurface(
       gold,
       mesh,
-      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'collar.x': 0.3, 'neck.x': 0.1 })),
+      carried(vertexCount(mesh), () => ({ 'medal.x': LOOSE['collar.x'], 'neck.x': LOOSE['neck.x'] })),
     )
   })
   return [
@@ -68,7 +68,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
 }
 
 /** What carries the strap where it is loose: the medal's ring stays on it only if it hangs from the same joints. */
-const LOOSE: Readonly<Record<string, number>> = { 'collar.x': 0.9, 'neck.x': 0.1 }
+const LOOSE: Readonly<Record<string, number>> = { 'collar.x': 0.64, 'neck.x': 0.36 }
 
 /** Weights for the strap from the neck under each of its vertices: evened out along it, the same all through it. */
 function strapWeights(rows: Float32Array): SkinWeights {
@@ -83,7 +83,7 @@ function strapWeights(rows: Float32Array): SkinWeights {
 }
 
 /** How loosely the strap lies at an angle around it: 0 from her nape to her sides, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(0.25, 1, neckAt(angle, 0).out[2])
+const looseness = (angle: number): number => smoothstep(0.16, 0.83, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {

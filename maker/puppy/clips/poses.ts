@@ -85,6 +85,8 @@ export const bothPaws = (left: PuppyPose['foreL'] & object): PuppyPose =>
 export const UPRIGHT: PuppyPose = {
   body: { pitch: -68, y: -1.5, z: 3.2 },
   spine: { pitch: -3 },
+  neck: { pitch: 20 },
+  medal: { pitch: 22 },
   foreL: paw(0, 2, -1, 48),
   foreR: paw(0, 2, -1, 48),
   hindL: { x: -0.6, turn: 8 },
@@ -104,7 +106,6 @@ export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
   body: { pitch: -60, y: -7.4, z: 1.4 },
   hindL: { x: 3.4, z: 6.5, turn: 20, swivel: 8 },
   hindR: { x: -3.4, z: 6.5, turn: -20, swivel: -8 },
-  medal: { pitch: 0 },
 })
 
 /** The way up to it and down again: her rump finds the floor before her forepaws leave it, or she would hop. */
