@@ -72,8 +72,8 @@ const SHADES = {
   bridge: 0.0035,
 } as const
 
-/** They drop onto her nose out of the air above her brow: out of its bridge they would sprout. */
-const SHADES_FROM: Vec3 = [0, 0.42, 0.21]
+/** They come out of her head, which hides them until they are nearly in place: from outside one would see them grow. */
+const SHADES_FROM: Vec3 = [0, 0.32, 0.06]
 
 /** Sunglasses, wide enough for her eyes. They sit on her nose: temples would run through the fur of her cheeks. */
 function shades(): Surface[] {

@@ -369,7 +369,7 @@ export const GANGNAM: Clip = {
   label: 'Gangnam style',
   category: 'Dance',
   aliases: ['gangnam', 'gangnam style', 'horse dance', '江南style', '骑马舞'],
-  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 }, spans: [{ from: 0, to: 5.25 }] },
+  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 }, spans: [{ from: 0, to: 5.9 }] },
   motion: {
     seconds: 6,
     ...across(20, -8.3, [0.1, 0.6], [5.4, 5.9], -5),
