@@ -19,12 +19,18 @@ const STANCES: readonly BodyPose[] = [
   ['stand-curious', 'Standing curious', CURIOUS],
 ]
 
+/** On her way from her belly to her hind legs alone, and back, her hind paws would slide apart and together again. */
+const hindPaws = (x: number, swivel: number): PuppyPose => ({
+  hindL: { x, swivel },
+  hindR: { x: -x, swivel: -swivel },
+})
+
 /** Her body poses: id, the name that menus show, and the pose. */
 const POSES: readonly BodyPose[] = [
   ...STANCES,
   ['sit', 'Sitting', SIT],
-  ['lie', 'Lying', LIE],
-  ['rear-up', 'On hind legs', UPRIGHT],
+  ['lie', 'Lying', posed(LIE, hindPaws(0.5, 30))],
+  ['rear-up', 'On hind legs', posed(UPRIGHT, hindPaws(-0.6, -30))],
 ]
 
 /** What the page knows of her besides her looks: the joints that poses and clips control, and her body poses. */
