@@ -1,4 +1,4 @@
-import { changeDetail } from '../looks/change-detail'
+import { ALL_CLOTHES, changeDetail } from '../looks/change-detail'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -63,7 +63,8 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const [wardrobe, avatar] = [catalogue(), getAvatar()]
   const current = avatar?.options?.selection
   if (!wardrobe || !current) return { prompt: lookPrompt(plan), extra: stylist.extra() }
-  const shoes = inShoes({ catalogue: wardrobe, current, seed: now() | 0 }, prompt, looks.shown.get(avatar))
+  const worn = { catalogue: wardrobe, current, seed: now() | 0 }
+  const shoes = ALL_CLOTHES.test(prompt) ? null : inShoes(worn, prompt, looks.shown.get(avatar))
   if (shoes) return requestFor(stylist, plan, shoes)
   return { prompt: lookPrompt(plan), extra: stylist.extra(), ...changeDetail(wardrobe, current, prompt) }
 }
@@ -94,13 +95,11 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
   if (missing) return { looks: [], notes: [missing] }
-  return relativeLooks(catalogue, {
-    base,
-    direction,
-    prompt: [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' '),
-    recent,
-    seed,
-  })
+  const words = [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' ')
+  const shoes = inShoes(worn, words, recent)
+  // In another colour she keeps the pair that she has on, if it comes in that.
+  if (shoes && (direction === 'swap_piece' || shoes.looks.length === 0)) return shoes
+  return relativeLooks(catalogue, { base, direction, prompt: words, recent, seed })
 }
 
 /**

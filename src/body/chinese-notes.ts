@@ -11,6 +11,7 @@ const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
   [/\bnothing like that on me\b/, '我身上没有这个。'],
   [/\bmakeup is like that\b/, '我的妆已经是这样了。'],
   [/\balready\b/, '已经是这个颜色了。'],
+  [/\bno shoes like that\b/, '我没有这样的鞋能配这一身。'],
   [/\bbetter keep that on\b/, '这个我还是穿着吧。'],
 ]
 

@@ -1,4 +1,3 @@
-import { ALL_CLOTHES } from '../looks/change-detail'
 import { garmentKey, garmentSets } from '../looks/garment-sets'
 import { FOOTWEAR, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
@@ -82,7 +81,12 @@ export function withoutPiece({ catalogue, current, seed }: Worn, text: string): 
   return { looks, notes: looks.length > 0 ? [] : ['I’d better keep that on.'] }
 }
 
-/** What she wears with the shoes that a text names; null where it names more than shoes, or they don't go with it. */
+const NO_SHOES = 'I have no shoes like that to go with this.'
+
+/**
+ * What she wears with the shoes that a text names; no look where they don't go with it. Null for a text that names more
+ * than shoes.
+ */
 export function inShoes(
   { catalogue, current, seed }: Worn,
   text: string,
@@ -90,7 +94,7 @@ export function inShoes(
 ): RelativeBatch | null {
   const rules = rulesFor(catalogue.characterId)
   const worn = garmentsOf(catalogue, current)
-  if (!rules || !worn || ALL_CLOTHES.test(text)) return null
+  if (!rules || !worn) return null
   const { wish, tags, hair } = readRequest(rules, text)
   const kinds = [...wish.wanted, ...wish.missing]
   if (kinds.length === 0 || !kinds.every(({ kind }) => FOOTWEAR.has(kind)) || tags.size > 0 || hair)
@@ -99,13 +103,13 @@ export function inShoes(
   const rest = (set: readonly Garment[]) => garmentKey(set.filter(({ part }) => part !== 'feet'))
   const only = garmentSets(rules)
     .filter((set) => rest(set) === rest(worn))
-    .filter((set) => ids.length === 0 || set.some(({ id }) => ids.includes(id)))
+    .filter((set) => set.some(({ id, part }) => part === 'feet' && (ids.length === 0 || ids.includes(id))))
     .map(garmentKey)
   const missing = missingPiece(rules, text)
   // She has no boots, but maybe something black.
   const prompt = missing ? `${coloursIn(text).join(' ')} shoes` : text
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
-  if (looks.length === 0) return null
+  if (looks.length === 0) return { looks, notes: [missing || NO_SHOES] }
   return {
     looks: namedAfter(catalogue, looks, ['feet']),
     notes: [missing, ...notes].filter(Boolean),

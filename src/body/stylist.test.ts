@@ -92,7 +92,10 @@ describe('looks', () => {
 
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
-    expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
+    expect(await text('swap the heels for sandals')).toMatch(/^Here you go: \w+ sandals\. /)
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(
+      /^Wearing black v-neck dress, \w+ sandals/,
+    )
     // None of her sandals are red.
     expect(await text('make the shoes red')).toMatch(/^Here you go: Black v-neck dress & /)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
@@ -152,6 +155,18 @@ describe('looks', () => {
       expect(garments).not.toBe(before.garments)
       expect(her.wears()).toMatchObject(rest)
     }
+  })
+
+  it.each([
+    ['this outfit but with black shoes', 'I have no shoes like that to go with this.'],
+    ['make the shoes red', 'I have no shoes like that to go with this.'],
+    ['穿黑色的鞋', '我没有这样的鞋能配这一身。'],
+    ['wear black boots', 'Sarah has no boots in her wardrobe.'],
+  ])('stays in her bikini, which she wears barefoot: %s', async (sentence, answer) => {
+    await ask('put on a bikini')
+    const before = her.wears()
+    expect(await text(sentence)).toBe(answer)
+    expect(her.wears()).toEqual(before)
   })
 
   it.each(['change your shoes', 'keep the rest but with heels'])(
