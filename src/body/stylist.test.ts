@@ -127,6 +127,9 @@ describe('looks', () => {
     expect(await text('red lipstick please')).toContain('Here you go: New makeup. ')
     expect(her.wears()).toEqual({ ...before, prop: '', 'texture:skin': 'sarah-original/skin-000' })
     expect(await text('bold makeup')).toBe('My makeup is like that already.')
+    expect(await text('no i mean really bright red lips')).toBe('My makeup is like that already.')
+    await ask('no makeup')
+    expect(her.wears()['texture:skin']).toBe('sarah-original/skin-001')
   })
 
   it.each([

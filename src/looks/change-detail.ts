@@ -16,10 +16,12 @@ export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|ever
 /** Nobody says it of jewellery. */
 const PUT_ON = /穿/
 
-const OFF = /\b(?:off|remove|without|no)\b|[摘脱]|(?:别|不要)戴/i
+/** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
+const WITHOUT = 'off|remove|without|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)'
+const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱]|(?:别|不要)戴`, 'i')
 
 const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?shadow)\b|妆|口红/i
-const LIGHT = /\b(?:off|remove|without|no|less|light(?:er)?|natural|soft(?:er)?|subtle)\b|[淡素卸]/i
+const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
 /**
