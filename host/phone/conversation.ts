@@ -16,7 +16,7 @@ import { inHerWords, shownLine, withoutRepeats } from './her-words'
 import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
-import { asksBack, onlyPose, replyTo, taskOf } from './replies'
+import { asksBack, asksCloser, onlyPose, replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
 import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
@@ -44,7 +44,7 @@ export class Conversation {
   private stages = 0
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
-  private before: Omit<Before, 'shows'> = { order: '', answer: '' }
+  private before: Omit<Before, 'shows'> = { order: '', answer: '', walked: false }
   /** What her page has done last, in her words. */
   private told = ''
   /** Of the user's latest line. */
@@ -168,9 +168,11 @@ export class Conversation {
       if (turn !== this.turn) return
     }
     if (speaks) {
-      this.before = { order: commands.length > 0 || face || promises ? line : this.before.order, answer: say }
+      const isOrder = commands.length > 0 || face || promises
+      this.before = { ...this.before, order: isOrder ? line : this.before.order, answer: say }
       void this.say(say)
     }
+    if (commands.some(({ action }) => action === 'walk')) this.before = { ...this.before, walked: true }
     if (rests) stage.call('letGo')
     if (drops) stage.call('look', 'prop', '')
     try {
@@ -206,7 +208,9 @@ export class Conversation {
   /** What her page has done, in her own words. */
   private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
     const answer = inHerWords(result, this.name, this.lang)
-    this.before = { order: line, answer }
+    // After a dance she is where she was.
+    const walked = result.control === 'motion-control' && (this.before.walked || asksCloser(line))
+    this.before = { order: line, answer, walked }
     void this.say(withoutRepeats(answer, this.told))
     this.told = answer
   }

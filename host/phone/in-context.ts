@@ -4,10 +4,8 @@ import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
 import { normalizeRequest } from '../../src/companion/normalize-request'
-import { walkAsked } from '../../src/companion/step-back'
 import { garmentWishes } from '../../src/looks/garment-wishes'
 import { isAllWorn } from '../wishes'
-import { COMES } from './replies'
 
 /** What went before a line of the user's. */
 export interface Before {
@@ -17,6 +15,8 @@ export interface Before {
   readonly answer: string
   /** She shows a look or a pose that nobody has kept yet. */
   readonly shows: boolean
+  /** She came closer, and has changed neither her look nor her pose since. */
+  readonly walked: boolean
 }
 
 /** "Get up, you lazy girl": what she is called is no part of the order. */
@@ -57,10 +57,11 @@ const AROUND = new RegExp(
 const THE_COLOUR = new RegExp(
   `^(?:(?:do|try|wear|in|(?:make|turn|change) (?:it|that|them)(?: to| into)?) )?(?:(?:the|an?) )?(?<colour>${COLOUR}|blonde?)(?: one)?$|^(?:不,?)?(?:[要换有]|我要|[换变改]成)?(?<chinese>.色?)的$`,
 )
+/** "Ok go back a bit and dance". "Go back to work" is somewhere else. */
+const GOES_BACK =
+  /(?<=^(?:(?:ok|okay|now|and|please|can you|could you),? )*)(?:go back(?: to normal)?|back to normal)(?=(?: (?:a (?:little )?bit|a little|some|again|now|please))*(?:\W*$|,? (?:and|then)\b|, ))/i
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
-
-const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
 
 /** The one piece of clothing that an order names, in its own words, or her hair; empty for none or several. */
 function pieceIn(order: string): string {
@@ -75,13 +76,13 @@ const isLook = (order: string) => ['look', 'restyle'].includes(rulesPlan(order)?
 export const wayBack = (line: string): string => worded(langOf(line), 'change back', '换回去')
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
-export function inContext(said: string, { order, answer, shows }: Before): string {
+export function inContext(said: string, { order, answer, shows, walked }: Before): string {
   const line = said.replace(CALLED, '')
   const request = normalizeRequest(line)
   if (order && (REPEATS.test(request) || (!shows && ANOTHER.test(request)))) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
-  if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
+  if (walked && GOES_BACK.test(line)) return line.replace(GOES_BACK, 'step back')
   const { worn } = WITHOUT.exec(request)?.groups ?? {}
   if (worn) return `take off your ${worn}`
   const { instead } = RATHER.exec(request)?.groups ?? {}

@@ -41,8 +41,7 @@ export const NOTHING_TO_WEAR: Line = [
 
 const HOLD =
   /\bhold it\b|^hold that\W*$|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
-/** Whether a line asks her to come closer. */
-export const COMES =
+const COMES =
   /^(?:please )?come\b(?! on\b)|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in(?! on your (?!face|eyes|head|hair|smile))|close-?up|(?:show me|see) your face)\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, Line])[] = [
   [COMES, { action: 'walk', walk: 'closer' }, ['Here I am.', '我来了。']],
@@ -68,7 +67,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:\w+ )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -76,6 +75,9 @@ const refuses = (line: string): boolean =>
   walkAsked(line, { last: null })?.negated === true ||
   (DONT.test(line) && MOTION.test(line) && !TELLS.test(line))
 const DONT_STOP = /\b(?:don['’]t|do not|never) stop\b/i
+
+/** Whether a line asks her to come closer. */
+export const asksCloser = (line: string): boolean => COMES.test(line) && !refuses(line)
 
 /** Whether a line asks her to step back. */
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line) && !refuses(line)

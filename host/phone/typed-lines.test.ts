@@ -118,6 +118,8 @@ it.each([
   ['what can you wear?', 'look: what can you wear?'],
   ['a pink top with blue jeans', 'look: a pink top with blue jeans'],
   ['I liked the first one better', 'look: change back'],
+  ['back to normal view', 'back'],
+  ['step back a bit and dance with me', 'back + joyful-sway'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
 })
@@ -244,7 +246,12 @@ it('spells out what is typed in a hurry, and leaves other words alone', () => {
 })
 
 it('takes a line for what it means after those before it', () => {
-  const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?', shows: true }
+  const before = {
+    order: 'dance',
+    answer: 'Here I am: shy. Want me to save it to My Poses?',
+    shows: true,
+    walked: false,
+  }
   const said = (line: string) => inContext(line, before)
   expect(
     ['do it again', 'wow, that was great! Again!', '再跳一个', 'yes please', 'another pose'].map(said),
@@ -275,23 +282,28 @@ it('takes a line for what it means after those before it', () => {
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
   expect(after('wear a dress', 'make it green')).toBe('make your dress green')
   expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')
-  expect(inContext('blue?', { order: 'wear a dress', answer: 'Thank you!', shows: true })).toBe(
-    'make your dress blue',
-  )
-  expect(inContext('blue', { order: 'dance', answer: 'Thank you!', shows: true })).toBe('blue')
+  expect(
+    inContext('blue?', { order: 'wear a dress', answer: 'Thank you!', shows: true, walked: false }),
+  ).toBe('make your dress blue')
+  expect(inContext('blue', { order: 'dance', answer: 'Thank you!', shows: true, walked: false })).toBe('blue')
   expect(after('wear a dress', 'no, the other one')).toBe('another dress')
   expect(after('穿条裙子', '有红色的吗？')).toBe('把裙子换成红色的')
   expect(after('put on a dress', 'no earrings please')).toBe('take off your earrings')
   const takeOff = (order: string) => inContext('take it off', { ...before, order })
   expect(['put on heels', 'the second one'].map(takeOff)).toEqual(['change back', 'never mind'])
-  const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
+  const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false, walked: false })
   expect(['look scared', 'dance'].map(stop)).toEqual(['stop posing', 'Stop!'])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
-  const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })
-  expect(['come closer', 'zoom in', 'put on a dress', 'stop'].map(goBack)).toEqual([
-    'step back',
-    'step back',
-    'Go back',
-    'Go back',
-  ])
+})
+
+it.each([
+  ['Go back', 'step back'],
+  ['ok go back a bit and dance with me', 'ok step back a bit and dance with me'],
+  ['back to normal please', 'step back please'],
+  ['go back to work', 'go back to work'],
+  ['i go back on monday', 'i go back on monday'],
+])('takes "%s" for a step back only after she came closer', (line, closer) => {
+  const before = { order: 'go to sleep', answer: '', shows: true }
+  expect(inContext(line, { ...before, walked: true })).toBe(closer)
+  expect(inContext(line, { ...before, walked: false })).toBe(line)
 })

@@ -71,7 +71,7 @@ export const BACK = phrases(
   oneOf(
     // "Go back to school" is somewhere else.
     '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that) back',
-    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to normal',
+    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to normal(?! (?:view|zoom|distance)\\b)',
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',

@@ -136,6 +136,8 @@ describe('what a sentence asks of her', () => {
     ['换回刚才那套', 'back'],
     ['put your old dress back on', 'back'],
     ['dont go back to him', ''],
+    ['back to normal', 'back'],
+    ['back to normal view', ''],
     // Shows, photos, advice
     ['show me a few party looks', 'show'],
     ['show me some outfits', 'show'],
