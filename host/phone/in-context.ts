@@ -59,7 +59,7 @@ const THE_COLOUR = new RegExp(
 )
 /** "Ok go back a bit and dance". "Go back to work" is somewhere else. */
 const GOES_BACK =
-  /(?<=^(?:(?:ok|okay|now|and|please|can you|could you),? )*)(?:go back(?: to normal)?|back to normal)(?=(?: (?:a (?:little )?bit|a little|some|again|now|please))*(?:\W*$|,? (?:and|then)\b|, ))/i
+  /(?<=^(?:(?:no|ok|okay|now|and|please|(?:can|could) you|you can),? )*)(?:go back(?: to (?:normal|where you were))?|back to normal)(?=(?: (?:a (?:little )?bit|a little|some|more|again|now|please))*(?:\W*$|,? (?:and|then)\b|, ))/i
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
 

@@ -67,7 +67,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:\w+ )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom (?:back )?out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:(?:normal|usual|full|whole|old|first) )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */

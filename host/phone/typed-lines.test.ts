@@ -299,7 +299,7 @@ it('takes a line for what it means after those before it', () => {
 it.each([
   ['Go back', 'step back'],
   ['ok go back a bit and dance with me', 'ok step back a bit and dance with me'],
-  ['back to normal please', 'step back please'],
+  ['no, go back to where you were', 'no, step back'],
   ['go back to work', 'go back to work'],
   ['i go back on monday', 'i go back on monday'],
 ])('takes "%s" for a step back only after she came closer', (line, closer) => {
