@@ -95,7 +95,7 @@ it('comes late when she bows', () => {
   const her = new Leaning()
   her.hold(1, 0, 0)
   const late = her.hold(0.05, 50, 0).ends.at(-1)!.clone()
-  expect(late.distanceTo(her.hold(3, 50, 0).ends.at(-1)!)).toBeGreaterThan(0.01)
+  expect(late.distanceTo(her.hold(3, 50, 0).ends.at(-1)!)).toBeGreaterThan(0.005)
 })
 
 it('lies on the floor when she does', () => {

@@ -40,12 +40,8 @@ const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
-/**
- * The most that it turns against what carries it, radians: hair bends and never folds, as tin does. What it lies on may bend
- * it on to `PUSHED`: on all fours it ran into her back.
- */
-const BEND = 0.35
-const PUSHED = 0.5
+/** The most that it turns against what carries it, radians: hair bends and never folds, as tin does. */
+const BEND = 0.5
 /**
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
@@ -125,8 +121,6 @@ interface Piece {
   readonly at: Vector3
   readonly end: Vector3
   readonly turn: Quaternion
-  /** How far it is turned against what carries it, radians. */
-  bend: number
   readonly speed: Vector3
   /** How far its end is in her: 1 hides all that hangs from it. */
   tucked: number
@@ -186,7 +180,6 @@ export class HairStrands {
         at: at.clone(),
         end,
         turn: new Quaternion(),
-        bend: 0,
         speed: new Vector3(),
         tucked: 0,
         seenAt: at.clone(),
@@ -281,7 +274,7 @@ export class HairStrands {
       }
       combed.normalize()
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
-      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : clamp(piece.bend, BEND, PUSHED))
+      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
       // What is tucked in lies on nothing: it would stay bent round her neck.
       const deep = above && above.tucked > 0.9 ? TUCKED : this.keepOff(piece, seconds)
@@ -289,7 +282,6 @@ export class HairStrands {
       end.sub(at).setLength(length)
       keepAbove(end, lowest(piece) - at.y)
       turn.setFromUnitVectors(combed, along.copy(end).normalize()).multiply(carried)
-      piece.bend = combed.angleTo(along)
       end.add(at)
       speed.subVectors(end, before).divideScalar(seconds)
     }
