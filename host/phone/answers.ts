@@ -78,6 +78,12 @@ export const DOING: readonly Line[] = [
   ['Ready? Now!', '准备好了吗？开始！'],
 ]
 
+/** Of a move that was to come after a pose. */
+export const MOVE_FIRST: Line = [
+  'I can’t hold a pose while I do that, so it comes first!',
+  '做这个动作没法保持姿势，我先来！',
+]
+
 /** Common words of German, French, Spanish, Italian and Portuguese that no English line has. */
 const FOREIGN = new Set(
   [

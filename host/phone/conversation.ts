@@ -1,6 +1,6 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { SHOW } from '../../src/body/plan-phrases'
-import { type Language, langOf } from '../../src/body/sentence'
+import { type Language, langOf, worded } from '../../src/body/sentence'
 import { withoutHesitation } from '../../src/companion/normalize-request'
 import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
@@ -9,6 +9,7 @@ import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
+import { MOVE_FIRST } from './answers'
 import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
 import { withChineseNames } from './chinese'
@@ -134,7 +135,8 @@ export class Conversation {
     for (const order of orders.filter(({ control }) => control !== taken?.control)) {
       await this.moved
       if (turn !== this.turn) return
-      await this.carryOut(order.line, { speaks })
+      if (order.isAhead && speaks) void this.say(worded(this.lang, ...MOVE_FIRST))
+      await this.carryOut(order.line, { speaks: speaks && !order.isAhead })
       speaks = false
     }
     if (orders.length > 0) this.before = { ...this.before, order: line }
@@ -164,6 +166,9 @@ export class Conversation {
       drops,
     } = replyTo(line, this.name, this.menus(), byWords)
     if (face) {
+      // What she says of her pose takes her mouth, and the time to get into it.
+      await this.spoken
+      if (turn !== this.turn) return
       await this.makeFace(face)
       if (turn !== this.turn) return
     }

@@ -14,6 +14,8 @@ export interface Order {
   readonly line: string
   /** What its result is about. */
   readonly control: Control
+  /** She does it before the pose that was named first. */
+  readonly isAhead?: true
 }
 
 const BETWEEN = /(,? (?:and then|and|then|while) |, |[,，]?(?:然后|再)|[,，](?=\p{Script=Han}))/iu
@@ -21,9 +23,6 @@ const DRESSED = /^(.+) (?:in|wearing) ((?:an?|the|your|some) .+)$/i
 /** "Make your dress green and your hair red" makes both. */
 const MAKES = /^(?:.* )?(?:make|turn|change|dye|colou?r) (?=your\b)/i
 const CONTROLS = { look: 'look-control', 'body-pose': 'pose-control', photo: 'photo' } as const
-
-/** After a move she goes back to her pose: she would sit down, get up to wave, and sit down again. */
-const IN_TURN: readonly Control[] = ['look-control', 'motion-control', 'pose-control', 'photo']
 
 /**
  * Takes "put on a red dress and dance" apart, since her page does one thing at a time.
@@ -59,12 +58,31 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   const all = [...orders, { line: open, control: last }]
   // Her page poses her for a photo by itself.
   if (all.every(({ control }) => control === 'pose-control' || control === 'photo')) return []
-  const inTurn = IN_TURN.flatMap((control) => all.filter((order) => order.control === control))
-  const isPosed = all.some(({ control }) => control === 'pose-control')
+  const are = (control: Control) => all.filter((order) => order.control === control)
+  const moves = all.filter(({ control }) => control === 'motion-control' || control === 'pose-control')
+  const isPosed = are('pose-control').length > 0
   // She would take another pose for the photo.
-  return inTurn.map((order) =>
-    isPosed && order.control === 'photo' ? { ...order, line: `${order.line} like that` } : order,
+  const photos = are('photo').map((order) =>
+    isPosed ? { ...order, line: `${order.line} like that` } : order,
   )
+  return [...are('look-control'), ...clipsFirst(moves, menu), ...photos]
+}
+
+/**
+ * Her clips before her poses, since she gets up for a clip and goes back to her pose: she would sit down, get up to wave,
+ * and sit down again. A kiss can wait until she kneels.
+ */
+function clipsFirst(moves: readonly Order[], menu: MenuCatalogue): readonly Order[] {
+  const posed = moves.findIndex(({ control }) => control === 'pose-control')
+  if (posed < 0) return moves
+  const then = moves.slice(posed)
+  const isClip = ({ line }: Order) => menu.clips.some(({ id }) => id === moveIn(line, menu))
+  const isAhead = (order: Order) => order.control === 'motion-control' && isClip(order)
+  return [
+    ...moves.slice(0, posed),
+    ...then.filter(isAhead).map((order) => ({ ...order, isAhead: true as const })),
+    ...then.filter((order) => !isAhead(order)),
+  ]
 }
 
 /** "Kneel and do a heart": she has a pose for each, and none for both. */

@@ -100,6 +100,8 @@ it.each([
   ['kneel and do a heart with your hands', 'heart-gesture + body-pose: kneel'],
   ['stand up and bow', 'formal-bow'],
   ['sit down and wave', 'wave + body-pose: sit down'],
+  ['kneel and then blow me a kiss', 'body-pose: kneel + pout'],
+  ['smile, sit down and come closer', 'beam + body-pose: sit down + closer'],
   ['sit down and take a photo', 'photo: sit down and take a photo'],
   ['put on a coat and boots', 'look: put on a coat and boots'],
   ['i bought a dress and a jump rope', ''],
