@@ -97,8 +97,8 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (missing) return { looks: [], notes: [missing] }
   const words = [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' ')
   const shoes = inShoes(worn, words, recent)
-  // In another colour she keeps the pair that she has on, if it comes in that.
-  if (shoes && (direction === 'swap_piece' || shoes.looks.length === 0)) return shoes
+  // For shoes that don't go with it, all that she wears would be changed.
+  if (shoes?.looks.length === 0) return shoes
   return relativeLooks(catalogue, { base, direction, prompt: words, recent, seed })
 }
 

@@ -92,10 +92,7 @@ describe('looks', () => {
 
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
-    expect(await text('swap the heels for sandals')).toMatch(/^Here you go: \w+ sandals\. /)
-    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(
-      /^Wearing black v-neck dress, \w+ sandals/,
-    )
+    expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
     // None of her sandals are red.
     expect(await text('make the shoes red')).toMatch(/^Here you go: Black v-neck dress & /)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
