@@ -104,10 +104,10 @@ const tailBent =
   }
 
 /**
- * How far her tail hangs in sorrow, radians, how far her head sinks, metres, and how strongly that is played at most: a
- * shape moves points along straight lines, so past that strength her tail would swell.
+ * How far her tail hangs in sorrow, radians, and how strongly that is played at most: a shape moves points along straight
+ * lines, so past that strength her tail would swell.
  */
-const SORROW = { tail: 1.6, head: 0.036, played: 0.85 } as const
+const SORROW = { tail: 1.6, played: 0.85 } as const
 
 const hanging = tailBent(SORROW.tail)
 
@@ -115,12 +115,12 @@ const hanging = tailBent(SORROW.tail)
 const ASIDE = 0.5
 
 /**
- * From afar her tail and a head between her shoulders tell more than her mouth. Her head sinks straight down: lowered like
- * her chin elsewhere, it would make her file 35 KB heavier.
+ * From afar her tail tells more than her mouth. Her head stays where it is: lids give way to a blink, and would stay behind
+ * where it was.
  */
 const dejected: BodyShape = (point) => {
   const [aside, up] = hanging(point)
-  return scale([ASIDE * aside, up - SORROW.head * onHead(point), 0], 1 / SORROW.played)
+  return scale([ASIDE * aside, up, 0], 1 / SORROW.played)
 }
 
 /**
