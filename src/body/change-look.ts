@@ -6,7 +6,15 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { inShoes, missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
+import {
+  inShoes,
+  missingPiece,
+  otherPiece,
+  setsInShoes,
+  unknownClothes,
+  withoutExchanged,
+  withoutPiece,
+} from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -64,8 +72,8 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const current = avatar?.options?.selection
   if (!wardrobe || !current) return { prompt: lookPrompt(plan), extra: stylist.extra() }
   const worn = { catalogue: wardrobe, current, seed: now() | 0 }
-  const shoes = ALL_CLOTHES.test(prompt) ? null : inShoes(worn, prompt, looks.shown.get(avatar))
-  if (shoes) return requestFor(stylist, plan, shoes)
+  const sets = ALL_CLOTHES.test(prompt) ? null : setsInShoes(worn, prompt)
+  if (sets) return requestFor(stylist, plan, inShoes(worn, prompt, sets, looks.shown.get(avatar)))
   return { prompt: lookPrompt(plan), extra: stylist.extra(), ...changeDetail(wardrobe, current, prompt) }
 }
 
@@ -96,9 +104,9 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
   if (missing) return { looks: [], notes: [missing] }
   const words = [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' ')
-  const shoes = inShoes(worn, words, recent)
+  const sets = setsInShoes(worn, words)
   // For shoes that don't go with it, all that she wears would be changed.
-  if (shoes?.looks.length === 0) return shoes
+  if (sets?.length === 0) return inShoes(worn, words, sets)
   return relativeLooks(catalogue, { base, direction, prompt: words, recent, seed })
 }
 

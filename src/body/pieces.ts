@@ -81,17 +81,11 @@ export function withoutPiece({ catalogue, current, seed }: Worn, text: string): 
   return { looks, notes: looks.length > 0 ? [] : ['I’d better keep that on.'] }
 }
 
-const NO_SHOES = 'I have no shoes like that to go with this.'
-
 /**
- * What she wears with the shoes that a text names; no look where they don't go with it. Null for a text that names more
- * than shoes.
+ * The garment keys of what she wears with the shoes that a text names; none where such shoes don't go with it. Null for
+ * a text that names more than shoes.
  */
-export function inShoes(
-  { catalogue, current, seed }: Worn,
-  text: string,
-  recent: readonly string[] = [],
-): RelativeBatch | null {
+export function setsInShoes({ catalogue, current }: Worn, text: string): readonly string[] | null {
   const rules = rulesFor(catalogue.characterId)
   const worn = garmentsOf(catalogue, current)
   if (!rules || !worn) return null
@@ -101,15 +95,27 @@ export function inShoes(
     return null
   const ids = kinds.flatMap((kind) => kind.ids)
   const rest = (set: readonly Garment[]) => garmentKey(set.filter(({ part }) => part !== 'feet'))
-  const only = garmentSets(rules)
+  return garmentSets(rules)
     .filter((set) => rest(set) === rest(worn))
     .filter((set) => set.some(({ id, part }) => part === 'feet' && (ids.length === 0 || ids.includes(id))))
     .map(garmentKey)
-  const missing = missingPiece(rules, text)
+}
+
+/** What she wears with the shoes that a text names, out of those sets; where there are none, the reason. */
+export function inShoes(
+  { catalogue, current, seed }: Worn,
+  text: string,
+  only: readonly string[],
+  recent: readonly string[] = [],
+): RelativeBatch {
+  const rules = rulesFor(catalogue.characterId)
+  const missing = rules ? missingPiece(rules, text) : ''
+  if (only.length === 0) {
+    return { looks: [], notes: [missing || 'I have no shoes like that to go with this.'] }
+  }
   // She has no boots, but maybe something black.
   const prompt = missing ? `${coloursIn(text).join(' ')} shoes` : text
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
-  if (looks.length === 0) return { looks, notes: [missing || NO_SHOES] }
   return {
     looks: namedAfter(catalogue, looks, ['feet']),
     notes: [missing, ...notes].filter(Boolean),
