@@ -1,4 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
+import { HAIR_WORN, HAIRSTYLE, ZH_HAIRSTYLE } from '../looks/prompt-tags'
 import { COLOUR, GARMENT, THEME, ZH_COLOUR, ZH_GARMENT } from './clothes-words'
 
 const HESITATION = 'um+|uh+'
@@ -18,7 +19,7 @@ const ZH_DRESSING = new RegExp(
   oneOf(
     '[穿换试来](?:上|一?[身套件条双个])?.{0,12}(?:衣服|衣裳|服装|(?<![假安组包])装|造型|裙|裤|外套|夹克|鞋|靴|帽|T恤|衬衫|泳衣|比基尼)',
     '(?:换|改|试试|来)(?:一?个|一下)?.{0,8}(?:造型|装扮|打扮|穿搭|妆|发色|风格)',
-    '把.{1,8}[穿戴]上|[戴摘].{0,4}耳环|耳环[戴摘]|[穿戴](?!着)(?:上|一?[身套件条双个])?.{0,3}[衣袍纱袜帽镜巾]|[换来]一?套[吧呢呗]?$|化.{0,2}妆|染.{0,2}发|发.{0,2}染|口红|妆容|换装|打扮一下|打扮成',
+    '把.{1,8}[穿戴]上|[戴摘].{0,4}耳环|耳环[戴摘]|[穿戴](?!着)(?:上|一?[身套件条双个])?.{0,3}[衣袍纱袜帽镜巾]|[换来]一?套[吧呢呗]?$|[化卸].{0,2}妆|素颜|染.{0,2}发|发.{0,2}染|口红|妆容|[淡浓素熏]妆|换装|打扮一下|打扮成',
   ),
   'i',
 )
@@ -32,8 +33,9 @@ const NEW_LOOK = phrases(
 )
 const MAKEUP = phrases(
   oneOf(
-    'makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair',
-    `hairstyle|${COLOUR} lips|(?:go|be|as a|look) (?:blonde?|brunette|redhead)`,
+    'makeover|makeup|make-up|lipstick|eye ?(?:shadow|liner)|mascara|smok\\w+ eyes?',
+    'dye your hair|hair colou?r|colou?r your hair',
+    `hairstyle|${HAIR_WORN}|${COLOUR} lips|(?:go|be|as a|look) (?:blonde?|brunette|redhead)`,
     `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,
     '(?:take off|remove|put) (?:your|the|those) earrings|take (?:your|the|those) earrings off',
   ),
@@ -155,11 +157,11 @@ const FILLERS = new RegExp(
 )
 const QUALIFIER = oneOf(COLOUR, THEME, 'longer|long|shorter|short|little|pretty|cute|new|other|another|nice')
 const BARE = new RegExp(
-  `^(?:(?:${QUALIFIER} ){0,3}(?:(?!looks?\\b)${GARMENT}|theme)|(?:${QUALIFIER} ){1,3}style|${oneOf(COLOUR, THEME)} ${GARMENT})$`,
+  `^(?:(?:${QUALIFIER} ){0,3}(?:(?!looks?\\b)${GARMENT}|theme)|(?:${QUALIFIER} ){1,3}style|${oneOf(COLOUR, THEME)} ${GARMENT}|${HAIRSTYLE})$`,
   'i',
 )
 const ZH_BARE = new RegExp(
-  `^(?:(?:${ZH_COLOUR}色?|海洋风?|夏天|夏日|冬天|派对|正式)? ?${ZH_GARMENT}|(?:海洋|大海) ?(?:风|主题|风格))$`,
+  `^(?:(?:${ZH_COLOUR}色?|海洋风?|夏天|夏日|冬天|派对|正式)? ?${ZH_GARMENT}|(?:海洋|大海) ?(?:风|主题|风格)|(?:[扎梳留] ?)?${ZH_HAIRSTYLE})$`,
   'i',
 )
 const BARE_LENGTH = 60 // characters

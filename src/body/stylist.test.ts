@@ -105,7 +105,7 @@ describe('looks', () => {
     ['make your hair silver', 'Ash hair', { 'texture:hair': 'sarah-original/hair-021' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
-    ['take off your makeup', 'New makeup', { 'texture:skin': 'sarah-original/skin-001' }],
+    ['take off your makeup', 'No makeup', { 'texture:skin': 'sarah-original/skin-001' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
     await ask('put on a black dress')
     const before = her.wears()
@@ -119,15 +119,18 @@ describe('looks', () => {
     expect(her.wears().accessory).toBe('none')
   })
 
-  it('makes up her face and nothing else', async () => {
-    const before = her.wears()
-    expect(await text('red lipstick please')).toContain('Here you go: New makeup. ')
-    expect(her.wears()).toEqual({ ...before, prop: '', 'texture:skin': 'sarah-original/skin-000' })
-    expect(await text('bold makeup')).toBe('My makeup is like that already.')
-    expect(await text('no i mean really bright red lips')).toBe('My makeup is like that already.')
-    await ask('no makeup')
-    expect(her.wears()['texture:skin']).toBe('sarah-original/skin-001')
-  })
+  it.each(['red lipstick please', 'smoky eyes please'])(
+    'makes up her face and nothing else: %s',
+    async (sentence) => {
+      const before = her.wears()
+      expect(await text(sentence)).toContain('Here you go: New makeup. ')
+      expect(her.wears()).toEqual({ ...before, prop: '', 'texture:skin': 'sarah-original/skin-000' })
+      expect(await text('bold makeup')).toBe('My makeup is like that already.')
+      expect(await text('no i mean really bright red lips')).toBe('My makeup is like that already.')
+      await ask('no makeup')
+      expect(her.wears()['texture:skin']).toBe('sarah-original/skin-001')
+    },
+  )
 
   it.each([
     ['wear black shoes', 'Here you go: ', /black (?:sandals|\w+ heels)/],
@@ -186,10 +189,21 @@ describe('looks', () => {
     expect(her.wears()).toMatchObject(rest)
   })
 
-  it('says that she has no such hair, and changes nothing', async () => {
+  it.each([
+    ['dye your hair pink', /^That hair colour is not in her hair set/],
+    ['a ponytail?', /^My hair always stays like this/],
+    ['love it. and your hair up please', /^My hair always stays like this/],
+    ['扎个马尾', /^我的发型一直是这样/],
+  ])('says that she has no such hair, and changes nothing: %s', async (sentence, answer) => {
     const before = her.wears()
-    expect(await text('dye your hair pink')).toMatch(/^That hair colour is not in her hair set/)
+    expect(await text(sentence)).toMatch(answer)
     expect(her.wears()).toEqual(before)
+  })
+
+  it.each(["that's too revealing, cover up a bit", '太露了'])('covers her up: %s', async (sentence) => {
+    await ask('put on a bikini')
+    expect(await ask(sentence)).toMatchObject({ ok: true })
+    expect(her.wears().outfit).not.toBe('swimwear')
   })
 
   it('puts on her usual clothes for good', async () => {

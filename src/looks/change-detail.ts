@@ -9,6 +9,7 @@ import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
+import { HAIR_WORN, HAIRSTYLE, ZH_HAIRSTYLE } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 /** With one of these, all of her clothes are meant. */
@@ -18,10 +19,11 @@ const PUT_ON = /穿/
 
 /** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
 const WITHOUT = 'off|remove|without|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)'
-const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱]|(?:别|不要)戴`, 'i')
+const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
-const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?shadow)\b|妆|口红/i
+const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok\w+ eyes?)\b|妆|口红|素颜/i
 const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
+const HAIR_SHAPE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRSTYLE}`, 'i')
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
 /**
@@ -38,6 +40,9 @@ export function changeDetail(
   if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null
+  if (HAIR_SHAPE.test(text) && !request.hairColor) {
+    return { looks: [], notes: ['My hair always stays like this, but I can change its colour.'] }
+  }
   const named = text.toLowerCase().replace('耳环', 'earrings')
   const accessory = catalogue.accessories.find(
     ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
@@ -68,7 +73,8 @@ function madeUp(
   const strong = all.findLast(({ id }) => !isAny || id !== worn)!
   const { id } = LIGHT.test(text) ? all[0]! : strong
   if (id === worn) return { looks: [], notes: ['My makeup is like that already.'] }
-  return wornWith(catalogue, rules, current, 'New makeup', { [textureKey({ slot: 'skin' })]: id })
+  const title = OFF.test(text) ? 'No makeup' : 'New makeup'
+  return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: id })
 }
 
 function wornWith(

@@ -63,6 +63,12 @@ const SHADES: Readonly<Record<string, RegExp>> = {
 
 const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
 
+const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
+/** Ways to wear hair, as sources of patterns: by name, and as she is asked for them. */
+export const HAIRSTYLE = `(?:(?:pony|pig)tails?|braids?|buns?|curls|${SHAPE} (?:[^ ]+ )?hair)`
+export const HAIR_WORN = `(?:(?:cut|braid|curl) your hair|your hair (?:[^ ]+ )?(?:up|down|back|loose|${SHAPE}|in(?:to)? an?))`
+export const ZH_HAIRSTYLE = '(?:马尾|辫子?|丸子头|[长短卷直]发)'
+
 /** The first that matches wins. */
 const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
   blonde: /blond|golden|金/i,
