@@ -4,6 +4,7 @@ import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { withStepBack } from '../../src/companion/step-back'
 import { garmentWishes } from '../../src/looks/garment-wishes'
 import { isAllWorn } from '../wishes'
 
@@ -57,9 +58,6 @@ const AROUND = new RegExp(
 const THE_COLOUR = new RegExp(
   `^(?:(?:do|try|wear|in|(?:make|turn|change) (?:it|that|them)(?: to| into)?) )?(?:(?:the|an?) )?(?<colour>${COLOUR}|blonde?)(?: one)?$|^(?:不,?)?(?:[要换有]|我要|[换变改]成)?(?<chinese>.色?)的$`,
 )
-/** "Ok go back a bit and dance". "Go back to work" is somewhere else. */
-const GOES_BACK =
-  /(?<=^(?:(?:no|ok|okay|now|and|please|(?:can|could) you|you can),? )*)(?:go back(?: to (?:normal|where you were))?|back to normal)(?=(?: (?:a (?:little )?bit|a little|some|more|again|now|please))*(?:\W*$|,? (?:and|then)\b|, ))/i
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
 
@@ -82,7 +80,8 @@ export function inContext(said: string, { order, answer, shows, walked }: Before
   if (order && (REPEATS.test(request) || (!shows && ANOTHER.test(request)))) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
-  if (walked && GOES_BACK.test(line)) return line.replace(GOES_BACK, 'step back')
+  const stepping = walked ? withStepBack(line) : line
+  if (stepping !== line) return stepping
   const { worn } = WITHOUT.exec(request)?.groups ?? {}
   if (worn) return `take off your ${worn}`
   const { instead } = RATHER.exec(request)?.groups ?? {}

@@ -32,6 +32,13 @@ export function stepBack(line: string, { last }: { readonly last: LastChange | n
   return avatarIntent(said) === 'back' ? 'back' : null
 }
 
+/** "Ok go back a bit and dance". "Go back to work" is somewhere else. */
+const GOES_BACK =
+  /(?<=^(?:(?:no|ok|okay|now|and|please|(?:can|could) you|you can),? )*)(?:go back(?: to (?:normal|where you were))?|back to normal)(?=(?: (?:a (?:little )?bit|a little|some|more|again|now|please))*(?:\W*$|,? (?:and|then)\b|, ))/i
+
+/** A line after a move: where "go back" begins it, in words that can't mean her last look. */
+export const withStepBack = (line: string): string => line.replace(GOES_BACK, 'step back')
+
 /** The line ends on a "don't", which turns the next one around. */
 export const negated = (line: string): boolean => ENDS_ON_DONT.test(line)
 

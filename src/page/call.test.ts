@@ -181,8 +181,8 @@ describe('a call', () => {
 
   it('lets what she did last say what "go back" means', () => {
     page.call.start()
-    const goBack = (id: string) => {
-      segments.final({ id, text: 'go back', continues: false })
+    const goBack = (id: string, text = 'go back') => {
+      segments.final({ id, text, continues: false })
       return stepsBack()
     }
     page.lastChange = 'look'
@@ -190,6 +190,9 @@ describe('a call', () => {
     expect(calls('route.heard')).toHaveLength(1)
     page.lastChange = 'move'
     expect(goBack('1:r2')).toBe(1)
+    // Her page would put her last look back on for a "go back" among other words.
+    goBack('1:r3', 'go back a bit and dance')
+    expect(calls('route.heard').at(-1)?.[1]).toMatchObject({ text: 'step back a bit and dance' })
   })
 })
 

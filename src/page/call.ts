@@ -155,7 +155,7 @@ export class Call {
       return
     }
     try {
-      route?.heard({ id, text, continues }, { others: true })
+      route?.heard({ id, text: this.walks.meant(text), continues }, { others: true })
     } catch (error) {
       post('warning', { message: `body words skipped: ${messageOf(error)}` })
     }

@@ -48,7 +48,7 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   const asked = walkAsked(words, { last: lastChange, prior })
   const walk = () => asked && call.walks.walkTurn(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
-  const result = await waitFor(() => route?.handOff({ turnId: turn }, words) ?? null)
+  const result = await waitFor(() => route?.handOff({ turnId: turn }, call.walks.meant(words)) ?? null)
   if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)

@@ -1,4 +1,4 @@
-import { negated as isNegated, stepBack, walking } from '../companion/step-back'
+import { negated as isNegated, LAST, stepBack, walking, withStepBack } from '../companion/step-back'
 import { automaticAction } from './agent'
 import type { Page } from './page'
 
@@ -47,6 +47,11 @@ export class Walks {
     const asks = (line: string) => stepBack(line, { last: this.page.lastChange }) === 'back'
     if (!before) return asks(text)
     return asks(`${before} ${text}`) || (!isNegated(before) && asks(text))
+  }
+
+  /** A line as it is meant after what she did last: after a move, "go back a bit and dance" asks for no earlier look. */
+  meant(text: string): string {
+    return this.page.lastChange === LAST.move ? withStepBack(text) : text
   }
 
   stepBack(ids: readonly string[]): void {
