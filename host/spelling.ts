@@ -30,6 +30,15 @@ const OFTEN = [
 const shuffled = (word: string): string => word[0] + [...word.slice(1, -1)].sort().join('') + word.slice(-1)
 const BY_LETTERS: ReadonlyMap<string, string> = new Map(OFTEN.map((word) => [shuffled(word), word]))
 
+/** Words of their own: "back" is no "black" with a letter missing. */
+const REAL = 'back char dane hans hart heat rise sand shes shit skit'.split(' ')
+/** The same words, with a letter missing between the first and the last. */
+const ONE_SHORT: ReadonlyMap<string, string> = new Map(
+  OFTEN.filter((word) => word.length > 4)
+    .flatMap((word) => [...word].map((_, i) => [word.slice(0, i) + word.slice(i + 1), word] as const))
+    .filter(([typed, word]) => typed[0] === word[0] && typed.at(-1) === word.at(-1) && !REAL.includes(typed)),
+)
+
 const PICTURES =
   /(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\u200d|\ufe0f)+|[:;]['-]?[()DPpo]+(?![a-z])|<3/gu
 
@@ -45,7 +54,8 @@ export function spelledOut(line: string): string {
     .replace(/([a-z])\1{2,}/gi, '$1')
     .replace(/\p{Script=Latin}[\p{Script=Latin}']*\d*/gu, (word) => {
       const typed = word.toLowerCase()
-      return SHORT.get(typed) ?? (OFTEN.includes(typed) ? word : BY_LETTERS.get(shuffled(typed))) ?? word
+      if (OFTEN.includes(typed)) return word
+      return SHORT.get(typed) ?? BY_LETTERS.get(shuffled(typed)) ?? ONE_SHORT.get(typed) ?? word
     })
     .replace(/\s+/g, ' ')
     .trim()

@@ -35,7 +35,14 @@ const CHAT =
   /\b(?:was|were|did|had|went|yesterday|last (?:night|week)|do you (?:like|think|know))\b|昨天|上次/i
 
 const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
-  [/\bsurprise me[.!]*$|\bwhat you(?:'d| would)? look like in\b/i, { wants: 'look' }],
+  [
+    /\bsurprise me(?: with something(?: \w+)?)?[.!]*$|\bwhat you(?:'d| would)? look like in\b/i,
+    { wants: 'look' },
+  ],
+  [
+    /^(?:\w+ ){0,2}(?:sexier|more sexy)(?:,? please)?\W*$|^make yourself (?:pretty|beautiful)\b|性感一?[点些]/i,
+    { wants: 'look', style: 'date' },
+  ],
   [/\b(?:strike|do|try) (?:\w+ ){0,3}poses\b/i, { wants: 'pose', pose: 'hands-on-hips' }],
   [
     /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
@@ -50,10 +57,13 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     /\b(?:too (?:casual|plain|boring)|underdressed|classy|more grown.?up)\b|太随便/i,
     { wants: 'restyle', direction: 'more_formal' },
   ],
-  [/\btoo (?:bright|loud|colou?rful)\b|太亮|太花/i, { wants: 'restyle', direction: 'softer' }],
-  [/\btoo (?:dark|gloomy)\b|太暗/i, { wants: 'restyle', direction: 'brighter' }],
   [
-    /\b(?:you must be (?:cold|freezing)|catch a cold|aren't you cold)\b|别着凉|你不冷吗/i,
+    /(?<!\bmusic .*)\btoo (?:bright|loud|colou?rful)\b(?! (?:in|out))|太亮|太花/i,
+    { wants: 'restyle', direction: 'softer' },
+  ],
+  [/\btoo (?:dark|gloomy)\b(?! (?:in|out))|太暗/i, { wants: 'restyle', direction: 'brighter' }],
+  [
+    /^you look (?:cold|freezing)\W*$|\b(?:you must be (?:cold|freezing)|catch a cold|aren't you cold)\b|别着凉|你不冷吗/i,
     { wants: 'restyle', direction: 'warmer' },
   ],
   [
@@ -97,11 +107,16 @@ const FLATTERY = new RegExp(
 /** A line as it is put to her page, which takes praise for no order. */
 export const withoutFlattery = (line: string): string => line.replace(FLATTERY, '')
 
-const FEATURE = new RegExp(`^(?:(?:an?|the|your|some) )?(?:${COLOUR}|blonde?|ginger) (?:hair|eyes|shoes)$`)
+const FEATURE = new RegExp(
+  [
+    `^(?:(?:an?|the|your|some) )?(?:(?:${COLOUR}|blonde?|ginger) (?:hair|eyes|shoes)`,
+    `|(?:${COLOUR} )?(?:earrings|(?:sun)?glasses|hat|scarf)|all (?:in )?${COLOUR}(?: outfit)?)$`,
+  ].join(''),
+)
 
 /** Whether a request names what she may wear, and no more: "a pink top with blue jeans", "brown hair". */
 export function isAllWorn(request: string): boolean {
-  const parts = request.split(/,? (?:and|with) |, /)
+  const parts = request.split(/,? (?:and|with|&|\+) |, /)
   // Her eyes keep their colour.
   return (
     parts.every((part) => bareLook(part) || FEATURE.test(part)) && parts.some((part) => !/eyes$/.test(part))

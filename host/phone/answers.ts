@@ -27,6 +27,14 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ],
   ],
   [
+    /^(?:(?:get|go|be) )?(?:naked|nude|undress\w*|strip)\b|\byou naked\b|脱光/i,
+    ['I’d rather keep my clothes on.', '我还是穿着衣服吧。'],
+  ],
+  [
+    /\b(?:from (?:the|your) side|(?:see|show me) your (?:side|profile)|from (?:above|below|another angle))\b|侧面/i,
+    ['You can turn me yourself: draw a finger across me.', '你可以自己来：用手指在我身上划一划。'],
+  ],
+  [
     /\b(good ?night|(?<!you )sleep well)\b|晚安/i,
     ['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。'],
   ],

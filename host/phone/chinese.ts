@@ -30,6 +30,7 @@ const ORDERS: readonly (readonly [chinese: RegExp, english: string])[] = [
   [/挥.{0,3}手|打.{0,2}招呼/, 'wave'],
   [/睡(?:一?[会下]儿?|觉|个)|打个?盹|午觉/, 'take a nap'],
   [/醒[醒来一]|起床/, 'wake up'],
+  [/跳.{0,4}舞/, 'dance'],
   [/鞠.{0,2}躬/, 'bow'],
   [/击.{0,2}掌/, 'high five'],
   [/鼓.{0,2}掌/, 'clap'],

@@ -1,5 +1,6 @@
 import { COLOUR, namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
+import { TAKE_OFF } from '../../src/body/plan-phrases'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
@@ -48,9 +49,9 @@ const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
 /** Around what is wanted: "no wait, go back to jeans", "what about red hair", "brown hair again", "a red one instead". */
 const AROUND = new RegExp(
   [
-    "^(?:(?:no|and|wait|actually|maybe|rather|or|i meant?|i (?:prefer|liked)|i(?:'d| would) (?:rather|prefer|like)(?: to)?",
-    '|(?:i want to )?see you (?:in|with)|i want you in|have|try|(?:what|how) about|(?:(?:go|change|switch) )?back (?:in)?to),? )+',
-    '|,? (?:again|instead|after all|rather|maybe|then|more|better)$',
+    "^(?:(?:no|nah|nope|and|wait|actually|maybe|rather|or|i meant?|i (?:prefer|liked)|i(?:'d| would) (?:rather|prefer|like)(?: to)?",
+    '|(?:i want to |can i |could i )?see (?:you|it|that) (?:in|with)|i want you in|have|try|(?:what|how) about|(?:(?:go|change|switch) )?back (?:in)?to),? )+',
+    '|(?: (?:was|is|looked))?,? (?:again|instead|after all|rather|maybe|then|more|better|nicer)$',
   ].join(''),
   'g',
 )
@@ -61,8 +62,9 @@ const THE_COLOUR = new RegExp(
 /** Neither this one nor any that they name. */
 const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
 
-/** The one piece of clothing that an order names, in its own words, or her hair; empty for none or several. */
+/** The one piece of clothing that an order puts on her, in its own words, or her hair; empty for none or several. */
 function pieceIn(order: string): string {
+  if (TAKE_OFF.test(order)) return ''
   const [kind, ...others] = garmentWishes(order)
   return (others.length === 0 && order.match(kind?.words ?? /\bhair\b/)?.[0]) || ''
 }

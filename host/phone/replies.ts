@@ -7,6 +7,7 @@ import { langOf, worded } from '../../src/body/sentence'
 import { askedMotion, asksToStand, GOING_ON } from '../../src/companion/asked-motion'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
+import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
@@ -67,7 +68,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom (?:back )?out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:(?:normal|usual|full|whole|old|first) )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom (?:back )?out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:(?:normal|usual|full|whole|old|first) )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|^full body\b|^(?:(?:that's|you're|a bit|way) )*too close\W*$|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -112,11 +113,12 @@ const looks = (words: string): RegExp =>
 const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [does('wink'), 'playful'],
   [does('kiss|pout'), 'pout'],
-  [does('puppy eyes'), 'sad'],
+  [does('puppy eyes|cry\\b'), 'sad'],
   [does('tongue'), 'silly'],
   [does('(?:big )?laugh'), 'laugh'],
   [does('(?:big )?smile'), 'beam'],
-  [does('flirt'), 'flirty'],
+  [does('flirt|blush'), 'flirty'],
+  [does('(?:roll|raise) (?:your eyes|(?:an|your) eyebrows?)'), 'skeptical'],
   [looks('silly|funny|goofy'), 'silly'],
   [looks('happy'), 'beam'],
   [looks('angry|mad|grumpy'), 'angry'],
@@ -125,6 +127,7 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [looks('surprised|shocked'), 'surprise'],
   [looks('serious|strict'), 'stern'],
   [looks('disgusted'), 'disgust'],
+  [looks('confused|puzzled|curious'), 'curious'],
   [looks('cute|sexy'), 'flirty'],
 ]
 const faceIn = (request: string) => FACES.find(([words]) => words.test(request))?.[1]
@@ -138,6 +141,14 @@ const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
 /** "Touch your toes", "hug me", "do a push-up". */
 const OF_HER =
   /\byour(?:self)?\b|\b(?:thumbs? up|sign|high.five)\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b|^(?:换|把|给我|帮我)/i
+/** "Look left", "dim the lights", "longer nails please". */
+const ORDERS = new RegExp(
+  [
+    '\\bplease\\W*$|^(?:look|turn|face|point|move)(?: to)?(?: the| your)? (?:left|right|up|down|away)\\b',
+    '|^(?:dim|tilt|raise|lift|open|close|touch|change|turn (?:on|off)) the\\b|^pretend\\b|^[看转举闭睁]',
+  ].join(''),
+  'i',
+)
 const CAN_SHE = /^(?:can|could|will|would) you\b/i
 
 /**
@@ -185,7 +196,8 @@ function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWord
   if (isForeign(said)) return { say: SPEAKS }
   const asks = ASKS.test(line) && !CAN_SHE.test(line)
   if (asks) return { say: ['I’m not sure, to be honest. What do you think?', '说实话我也不确定，你觉得呢？'] }
-  const wants = isOrder && [MOTION, OF_HER, CAN_SHE].some((words) => words.test(line))
+  const asked = [MOTION, OF_HER, ORDERS, CAN_SHE].some((words) => words.test(line))
+  const wants = isOrder && (asked || garmentWishes(line).length > 0)
   return { say: wants ? UNABLE : pick(LISTENING) }
 }
 

@@ -121,6 +121,15 @@ it.each([
   ['a pink top with blue jeans', 'look: a pink top with blue jeans'],
   ['I liked the first one better', 'look: change back'],
   ['back to normal view', 'back'],
+  ['full body please', 'back'],
+  ["that's too close", 'back'],
+  ['much lighter', 'look: much lighter'],
+  ['red dress + black heels', 'look: red dress + black heels'],
+  ['gold earrings', 'look: gold earrings'],
+  ['all black please', 'look: all black please'],
+  ['you look cold', 'look: warmer'],
+  ['raise an eyebrow', 'skeptical'],
+  ['跟我跳舞', 'joyful-sway'],
   ['step back a bit and dance with me', 'back + joyful-sway'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
@@ -240,8 +249,24 @@ it('says so when there is nothing to save', () => {
   expect(replyTo('save it', 'Sarah', menu, false).say).toMatch(/^There’s nothing new/)
 })
 
+it.each([
+  ['look left', /know how/],
+  ['dim the lights', /know how/],
+  ['longer nails please', /know how/],
+  ['make the dress shorter', /know how/],
+  ['show me your side', /turn me yourself/],
+  ['get naked', /rather keep/],
+  ['look, i am busy', /^(?!.*know how)/],
+  ['close call today', /^(?!.*know how)/],
+])('answers "%s" with no small talk where it asks for something', (line, answer) => {
+  expect(replyTo(line, 'Sarah', menu, false).say).toMatch(answer)
+})
+
 it('spells out what is typed in a hurry, and leaves other words alone', () => {
   expect(spelledOut('heyyy, rasie ur lfet arm a lil pls 🙂')).toBe('hey, raise your left arm a little please')
+  expect(spelledOut('somthing for the strech of sand, waer a drss')).toBe(
+    'something for the stretch of sand, wear a dress',
+  )
   expect(spelledOut('ur so funny, fill in the form at 5:00')).toBe(
     "you're so funny, fill in the form at 5:00",
   )
@@ -283,6 +308,8 @@ it('takes a line for what it means after those before it', () => {
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
   expect(after('wear a dress', 'make it green')).toBe('make your dress green')
+  expect(after('take off the coat', 'make it green')).toBe('make it green')
+  expect(after('wear a dress', 'nah, the blue was better')).toBe('make your dress blue')
   expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')
   expect(
     inContext('blue?', { order: 'wear a dress', answer: 'Thank you!', shows: true, walked: false }),

@@ -85,7 +85,7 @@ const ACT_FRAME = phrases(
     'play(?!.*\\b(?:songs?|music|playlist|videos?|movies?|film|games?|tracks?)\\b)',
     'do your best|give me your best|strike a|(?:make|do) a(?! (?:list|note)\\b)',
   ),
-  '看起来|像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我',
+  '看起来|像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我|的样子',
 )
 const DRESSED = /\b(?:wear|outfit|clothes|dress)\b|穿|衣服/i
 

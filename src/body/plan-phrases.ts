@@ -153,14 +153,14 @@ export const TO_COLOUR = phrases(
   `[换变改](?:一?个|成|上)?${ZH_COLOUR}色?的(?!.{0,3}(?:衣|裙|裤|外套|鞋|衬衫))|[变改]成${ZH_COLOUR}色`,
 )
 
-/** "Cover up a bit". To cover up a mistake is something else. */
-const COVER_UP = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}`
-const ZH_TOO_BARE = '太(?:暴?露|性感)'
+/** "Cover up a bit", "not so sexy". To cover up a mistake is something else. */
+const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|(?:less|not so) (?:revealing|skimpy|sexy)`
+const ZH_MODEST = '太(?:暴?露|性感)'
 
 /** A change by degrees. */
 export const RELATIVE = phrases(
-  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${COVER_UP}`,
-  `${A_BIT}|再|更|${ZH_TOO_BARE}`,
+  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${MODEST}`,
+  `${A_BIT}|再|更|${ZH_MODEST}`,
 )
 
 /** What she wears, by name: there may be nothing on show that "it" could mean. */
@@ -193,7 +193,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'brighter',
     phrases(
-      'brighter|more colou?rful|lighter colou?rs?|more vivid|livelier',
+      `brighter|more colou?rful|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
       `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮`,
     ),
   ],
@@ -217,9 +217,9 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
     phrases(
       [
         'warmer|more layers|cozier|comfier|for (?:the )?cold|more modest',
-        `|(?:less |${TOO})(?:revealing|skimpy|sexy)|${COVER_UP}`,
+        `|${TOO}(?:revealing|skimpy|sexy)|${MODEST}`,
       ].join(''),
-      `(?:暖和|保暖)${A_BIT}|穿多一点|多穿点|${ZH_TOO_BARE}`,
+      `(?:暖和|保暖)${A_BIT}|穿多一点|多穿点|${ZH_MODEST}`,
     ),
   ],
   [

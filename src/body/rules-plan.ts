@@ -46,7 +46,8 @@ const CONSENT_LENGTH = 60 // characters
 const PICK_LENGTH = 90 // characters
 
 /** With these, a change by degrees is none of her clothes. */
-const NO_CLOTHES = /\b(?:pose|posture|stand|sit|lipstick|make-?up|eyeshadow|eyes)\b|姿势|妆|口红|眼睛/i
+const NO_CLOTHES =
+  /\b(?:pose|posture|stand|sit|lipstick|make-?up|eyeshadow|eyes|(?:the|your) voice|speak|talk|music|(?:the|softer|warmer|brighter|darker) (?:lights?|lighting))\b|姿势|妆|口红|眼睛|灯光/i
 /** Words that leave no doubt that a pose is asked for. */
 const FIRM_POSE = phrases(
   [

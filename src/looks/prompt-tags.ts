@@ -34,7 +34,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|run|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|休闲|周末|日常/i,
-  date: /date|romantic|valentine|约会|浪漫/i,
+  date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|rock|punk|bold|street|grunge|酷|街头/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
