@@ -20,8 +20,9 @@ export function stepBody(options: Avatar3DOptions, now: number, reduce: boolean)
   if (avatar.motion?.update(now, reduce)) return
   if (avatar.poseDirector?.update(now, reduce)) return
   cycleStance(options, now, reduce)
-  if (options.transition?.unguided && !reduce) avatar.poseDirector?.guide()
-  if (options.transition) blendStance(options, options.transition, now, reduce)
+  // Until she is measured for such a way she stays as she is.
+  const waits = options.transition?.unguided && !reduce && avatar.poseDirector?.guide(now) === false
+  if (options.transition && !waits) blendStance(options, options.transition, now, reduce)
   else settleFeet(options, now)
 }
 

@@ -47,6 +47,7 @@ export type FeetOnStage = Pick<
   | 'apply'
   | 'stepsTime'
   | 'stops'
+  | 'betweenFeetAndSeat'
   | 'busy'
   | 'onTheWay'
   | 'sits'
@@ -128,6 +129,9 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   // She is on the floor, and not in a stance: in a clip, or in a made pose that was let go of a moment ago.
   const { steps, unguided } = options.transition ?? {}
   const fromFloor = footing && (unguided || steps || footing.key !== 'pose') && !footing.stands(from)
+  // Straight there, or up from it, her seat would hang in the air.
+  const overSeat = footing?.betweenFeetAndSeat(from, target)
+  if (overSeat) void avatar.poseDirector?.measure()
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
@@ -137,7 +141,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     start: now,
     idle,
     authored,
-    unguided: Boolean(fromFloor),
+    unguided: Boolean(fromFloor || overSeat),
     fromBounds: avatar.bounds.clone(),
     // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
     targetBounds: options.restBounds?.clone() ?? null,

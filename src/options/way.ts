@@ -53,12 +53,11 @@ export function wayBetween(
   return {
     duration,
     turnAngle: Math.max(...legs.map(({ turnAngle }) => turnAngle)),
-    lifts: steps && liftsOf(steps, passes),
+    lifts: liftsOf(steps, passes),
     sample(e) {
       if (e <= 0) return from
       if (e >= 1) return target
-      const frames = sample(legs, mix, e)
-      return settle ? settle(frames, e) : frames
+      return settle(sample(legs, mix, e), e)
     },
   }
 }
@@ -80,7 +79,7 @@ function sample(legs: readonly Leg[], mix: (a: Frames, b: Frames, t: number) => 
 const on = ({ begin, end, sample }: Leg, e: number): Frames => sample((e - begin) / (end - begin))
 
 /** When each foot is on its way, told from where it is then. */
-function liftsOf({ l, r }: NonNullable<Stops['steps']>, passes: readonly number[]): Lifts {
+function liftsOf({ l, r }: Stops['steps'], passes: readonly number[]): Lifts {
   const timeOf = (place: number) => {
     const i = Math.min(Math.floor(place), passes.length - 2)
     return easedAt(passes[i] + (passes[i + 1] - passes[i]) * (place - i))

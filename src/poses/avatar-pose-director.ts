@@ -292,12 +292,14 @@ export class AvatarPoseDirector {
     return { frames: held ? (this.frames ?? options.current) : options.stance(), head }
   }
 
-  /** Has her change of stance lead round herself and over the floor, as she came. */
-  guide(): void {
+  /** Has her change of stance lead round herself and over the floor, as she came. False while she is still being measured. */
+  guide(now: number): boolean {
     const { transition } = this.options
-    if (!transition) return
-    const way = this.wayTo(transition.target, transition.start, transition.duration)
-    this.options.transition = { ...transition, ...way, unguided: false }
+    if (!transition) return true
+    if (this.measuring && !this.measured) return false
+    const way = this.wayTo(transition.target, now, transition.duration)
+    this.options.transition = { ...transition, ...way, start: now, unguided: false }
+    return true
   }
 
   /**

@@ -138,25 +138,6 @@ it("sets her own poses on Natural's floor, but not a clip", () => {
   expect(footing.apply(high, now + 32, CLIP)).toBe(high)
 })
 
-it('gathers her upright before she gets up from her side', () => {
-  const drawnUp = { thigh: ['x', -80], shin: ['x', 110] } as const
-  const lying = bodyFrames(
-    skeleton,
-    rest,
-    {
-      pelvis: ['z', -85],
-      'thigh.l': drawnUp.thigh,
-      'shin.l': drawnUp.shin,
-      'thigh.r': drawnUp.thigh,
-      'shin.r': drawnUp.shin,
-    },
-    'seat',
-  )
-  for (const { pose } of change(lying, natural)) {
-    if (pose.pelvis > 0.45) expect(Math.abs(pose.hips.l.y - pose.hips.r.y)).toBeLessThan(0.08)
-  }
-})
-
 describe('a change of stance', () => {
   const target = standing({ l: [0.24, 0, 0.1], r: [0, 0, 0.006] })
 

@@ -34,7 +34,7 @@ import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
 import { joinInAir, risen, stepCount, stepSeconds } from './step'
 import { endPlan, isFar, moving, stepFeet } from './step-feet'
-import { type Blend, type Stops, stopsBetween } from './stops'
+import { type Blend, betweenFeetAndSeat, type Stops, stopsBetween } from './stops'
 import { bendToes, turnSoles } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep, type Stride, standOnStride } from './walk-in'
@@ -328,6 +328,11 @@ export class Footing {
   /** What she passes from one pose to another; null when she goes straight there. */
   stops(from: Frames, to: Frames, blend: Blend): Stops | null {
     return stopsBetween(this, from, to, blend)
+  }
+
+  /** Whether she sits down on the floor, or gets up from there, from one pose to the other. */
+  betweenFeetAndSeat(from: Frames, to: Frames): boolean {
+    return betweenFeetAndSeat(this, from, to)
   }
 
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 import { createPoseTransition } from '../../options/avatar3d-pose-transition'
@@ -19,15 +20,22 @@ it('gets from each of her stances to every other without sliding a foot or a kne
   }
 }, 180_000)
 
-it('gets up from stretched legs over her feet, and from her shins over a knee', async () => {
+it('has something under her weight all the way from her feet to a seat on the floor, and back', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ stance: 'natural' })
+  for (const stance of ['Ps005.sit', 'natural']) {
+    const moments = await sarah.record({ stance })
+    const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
+    expect(Math.max(...off)).toBeLessThan(0.3)
+  }
+})
+
+it('gets up from her shins over a knee', async () => {
   const sarah = new MovingSarah()
   const { options } = sarah
-  const wayUp = () =>
-    options.footing!.stops(options.drawn, options.idle, (from, to, share) =>
-      createPoseTransition(options.bones, from, to).sample(share),
-    )
-  await sarah.record({ pose: 'legs-out-lean-back' })
-  expect(wayUp()?.poses).toHaveLength(1)
   await sarah.record({ pose: 'seiza' })
-  expect(wayUp()?.poses).toHaveLength(3)
+  const way = options.footing!.stops(options.drawn, options.idle, (from, to, share) =>
+    createPoseTransition(options.bones, from, to).sample(share),
+  )
+  expect(way?.poses).toHaveLength(3)
 })

@@ -1,11 +1,9 @@
-import { Matrix4, Vector3 } from 'three'
+import { type Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import { type Frames, PoseScratch } from '../../options/frames'
-import { STEP_ROOM } from '../../options/way'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
-import { between, footOf } from './foot-reading'
 import type { Footing, Lifts } from './footing'
-import { forwardOf, moveAbout, worldOf } from './leg-solver'
+import { forwardOf, worldOf } from './leg-solver'
 import { isLow } from './measures'
 import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
 import { FOOTING } from './tuning'
@@ -19,10 +17,10 @@ export interface Stops {
   readonly poses: readonly Frames[]
   /** From one pose to the next, ms. */
   readonly lasts: readonly number[]
-  /** Between which poses each foot takes its one step: 0 is where she comes from. Null when her feet see to it. */
-  readonly steps: Lifts | null
+  /** Between which poses each foot takes its one step: 0 is where she comes from. */
+  readonly steps: Lifts
   /** Keeps what bears her in its place, at a part of the way (0 to 1). */
-  readonly settle: ((frames: Frames, e: number) => Frames) | null
+  readonly settle: (frames: Frames, e: number) => Frames
 }
 
 /** Metres, scaled. */
@@ -31,9 +29,6 @@ const BODY = Object.freeze({
   down: 0.13,
   /** So far ahead of her knees her hips are when she kneels upright. */
   kneeling: 0.03,
-  /** In a squat her hips are so far behind her feet, and so high. */
-  behind: 0.2,
-  squat: 0.42,
   /** A foot so much farther back than the other is the first to kneel on. */
   behindOther: 0.08,
   /** A foot that comes through under her is lifted so high, and passes so far behind her hips. */
@@ -41,24 +36,16 @@ const BODY = Object.freeze({
   trails: 0.15,
   /** A foot that steps over the other leg is lifted so high. */
   over: 0.18,
-  /** How high her hip joints are when she sits on the floor, and on her heels. */
+  /** How high her hip joints are when she sits on the floor. */
   seat: 0.13,
-  heels: 0.3,
-  /** One hip joint so much higher than the other: she lies on her side. */
-  onSide: 0.1,
-  /** How high her ankles are over toes that are bent under. */
-  tucked: 0.13,
 })
 
 /** Radians. */
 const LEAN = Object.freeze({
   /** Over one knee while the other one is lifted or set down: it would scrape over the floor. */
   aside: 0.22,
-  /** Ahead, getting up over one foot, or out of a seat. */
+  /** Ahead, getting up over one foot. */
   onOneKnee: 0.14,
-  squat: 0.6,
-  /** So far a foot is turned over its toes behind a knee. */
-  tucked: 1.3,
   /** Beside her heels her hips are so far round her knees, and her left shin to the other side. */
   hips: 0.6,
   shin: 0.45,
@@ -66,8 +53,6 @@ const LEAN = Object.freeze({
 
 /** How long she takes, ms. */
 const LASTS = Object.freeze({
-  /** From her side onto her heels. */
-  gather: 1300,
   /** Up onto both knees: at least, and for each metre that her hips rise. */
   kneel: 400,
   rise: 1300,
@@ -105,27 +90,22 @@ interface Pose {
   readonly on: 'feet' | 'knees' | 'seat'
 }
 
-/**
- * What she passes between two poses; null when she goes straight from one to the other. Straight, she would rise off
- * both knees at once, or out of a seat with nothing under her.
- */
+/** What she passes between two poses when she kneels in one of them, else null: straight, she would rise off both knees at once. */
 export function stopsBetween(footing: Footing, from: Frames, to: Frames, blend: Blend): Stops | null {
   const [a, b] = [poseOf(footing, from), poseOf(footing, to)]
-  const order = ['knees', 'seat', 'feet']
-  if (order.indexOf(a.on) > order.indexOf(b.on)) {
-    const way = wayUp(footing, b, a, blend)
-    return way && backwards(way)
-  }
-  return wayUp(footing, a, b, blend)
+  if (a.on === 'knees') return offKnees(footing, a, b, blend)
+  return b.on === 'knees' ? backwards(offKnees(footing, b, a, blend)) : null
 }
 
-function wayUp(footing: Footing, a: Pose, b: Pose, blend: Blend): Stops | null {
-  if (a.on === 'knees') {
-    if (b.on === 'knees') return onKnees(footing, a, b)
-    return b.on === 'seat' ? besideHeels(footing, a, b, blend) : overOneKnee(footing, a, b, blend)
-  }
-  if (a.on !== 'seat' || b.on !== 'feet') return null
-  return liesOnSide(footing, a) ? overHeels(footing, a, b, blend) : overFeet(footing, a, b, blend)
+/** Whether only one of two poses is a seat on the floor, and she stands in the other. */
+export function betweenFeetAndSeat(footing: Footing, from: Frames, to: Frames): boolean {
+  const ends = [from, to].map((frames) => poseOf(footing, frames).on)
+  return ends.includes('feet') && ends.includes('seat')
+}
+
+function offKnees(footing: Footing, low: Pose, to: Pose, blend: Blend): Stops {
+  if (to.on === 'knees') return onKnees(footing, low, to)
+  return to.on === 'seat' ? besideHeels(footing, low, to, blend) : overOneKnee(footing, low, to, blend)
 }
 
 function backwards({ poses, lasts, steps, settle }: Stops): Stops {
@@ -137,8 +117,8 @@ function backwards({ poses, lasts, steps, settle }: Stops): Stops {
   return {
     poses: poses.toReversed(),
     lasts: lasts.toReversed(),
-    steps: steps && { l: back(steps.l), r: back(steps.r) },
-    settle: settle && ((frames, e) => settle(frames, 1 - e)),
+    steps: { l: back(steps.l), r: back(steps.r) },
+    settle: (frames, e) => settle(frames, 1 - e),
   }
 }
 
@@ -237,67 +217,6 @@ function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Sto
     steps: { l: UP[stays === 'l' ? 1 : 0], r: UP[stays === 'l' ? 0 : 1] },
     settle: (frames, e) =>
       keep(frames, knees[stays], 1 - smoothstep((e - upright) / (LASTS.through / duration))),
-  }
-}
-
-function liesOnSide({ legs, unit }: Footing, { world }: Pose): boolean {
-  const [left, right] = SIDES.map((side) => placeOf(world[legs[side].thigh[0]]).y)
-  return Math.abs(left - right) > BODY.onSide * unit
-}
-
-/** Up from her side: she gathers herself onto her heels, over her shins where they lie, and gets up from there. */
-function overHeels(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
-  const { natural, unit } = footing
-  const forward = middle(low.knees).sub(middle(low.ankles)).setY(0).normalize()
-  const left = leftOf(forward)
-  const turned = Math.atan2(forward.x, forward.z) - Math.atan2(high.forward.x, high.forward.z)
-  const aside = perSide((side) => ((side === 'l' ? 1 : -1) * widthOf(footing, high)) / 2)
-  // The knee she lies on stays.
-  const under = low.knees.l.y < low.knees.r.y ? 'l' : 'r'
-  const between = low.knees[under].clone().addScaledVector(left, -aside[under])
-  const like = [...high.world]
-  const legs = perSide((side) => {
-    const over = new Matrix4().makeRotationAxis(left, LEAN.tucked).multiply(turn.makeRotationY(turned))
-    moveAbout(high.ankles[side], high.ankles[side], over)
-    for (const i of footing.legs[side].foot) like[i] = high.world[i].clone().premultiply(over)
-    const knee = between.clone().addScaledVector(left, aside[side]).setY(0)
-    return { ankle: low.ankles[side].clone().setY(BODY.tucked * unit), knee, like }
-  })
-  const height = BODY.heels * unit
-  const behind = Math.sqrt(natural.legs[under][0] ** 2 - height ** 2)
-  const hips = between.clone().addScaledVector(forward, -behind).setY(height)
-  const placing: Placing = { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs }
-  const onHeels = poseOf(footing, putOnLegs(footing, high.frames, placing))
-  const { poses, lasts, steps } = overOneKnee(footing, onHeels, high, blend)
-  const later = ({ from, to }: Lifts[Side]) => ({ from: from + 1, to: to + 1 })
-  return {
-    poses: [onHeels.frames, ...poses],
-    lasts: [LASTS.gather, ...lasts],
-    steps: steps && { l: later(steps.l), r: later(steps.r) },
-    settle: null,
-  }
-}
-
-const turn = new Matrix4()
-
-/** Up from a seat on the floor: her head comes over her feet before her hips leave it. */
-function overFeet(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
-  const { legs, unit } = footing
-  const forward = low.forward.clone().add(high.forward).normalize()
-  const onFeet = perSide((side) => {
-    // Her feet are half-way then.
-    const { x, z } = between(footOf(low.world, legs[side]), footOf(high.world, legs[side]), 0.5)
-    return { ankle: high.ankles[side].clone().setX(x).setZ(z), knee: null, like: high.world }
-  })
-  const hips = middle({ l: onFeet.l.ankle, r: onFeet.r.ankle }).setY(BODY.squat * unit)
-  hips.addScaledVector(forward, -BODY.behind * unit)
-  const squat: Placing = { hips, forward, aside: 0, ahead: LEAN.squat, legs: onFeet }
-  const half = (footing.stepsTime(low.frames, high.frames) * STEP_ROOM) / 2
-  return {
-    poses: [putOnLegs(footing, blend(low.frames, high.frames, 0.5), squat)],
-    lasts: [half, half],
-    steps: null,
-    settle: null,
   }
 }
 
