@@ -19,18 +19,18 @@ const STANCES: readonly BodyPose[] = [
   ['stand-curious', 'Standing curious', CURIOUS],
 ]
 
-/** On her way from her belly to her hind legs alone, and back, her hind paws would slide apart and together again. */
-const hindPaws = (x: number, swivel: number): PuppyPose => ({
-  hindL: { x, swivel },
-  hindR: { x: -x, swivel: -swivel },
+/** Where a standing hind paw is and how its knee turns, or it would slide aside and back on her way to another pose. */
+const hindPaws = (x: number, z: number, swivel: number): PuppyPose => ({
+  hindL: { x, z, swivel },
+  hindR: { x: -x, z, swivel: -swivel },
 })
 
 /** Her body poses: id, the name that menus show, and the pose. */
 const POSES: readonly BodyPose[] = [
   ...STANCES,
-  ['sit', 'Sitting', SIT],
-  ['lie', 'Lying', posed(LIE, hindPaws(0.5, 30))],
-  ['rear-up', 'On hind legs', posed(UPRIGHT, hindPaws(-0.6, -30))],
+  ['sit', 'Sitting', posed(SIT, hindPaws(1.2, 2, 20))],
+  ['lie', 'Lying', posed(LIE, hindPaws(-0.7, 1.6, 8), { body: { y: -5.5 } })],
+  ['rear-up', 'On hind legs', posed(UPRIGHT, hindPaws(0, 2.5, 10), { medal: { pitch: 38 } })],
 ]
 
 /** What the page knows of her besides her looks: the joints that poses and clips control, and her body poses. */
