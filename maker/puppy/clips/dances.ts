@@ -280,7 +280,7 @@ const LETTERS: readonly PuppyPose[] = [
   // Y
   {
     ...bothPaws(paw(16, 19, 14, -4, -28)),
-    ears: { tilt: 130, pitch: 0 },
+    ears: { tilt: 130, pitch: 0, turn: 0 },
     neck: { pitch: 20 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     spine: { tilt: 0, pitch: 5 },
@@ -299,7 +299,7 @@ const LETTERS: readonly PuppyPose[] = [
   {
     foreR: { ...paw(16, -4, -8, 0, 150), turn: 135 },
     foreL: paw(14, 24, 8, -4, -50),
-    ears: { tilt: 8, pitch: 0 },
+    ears: { tilt: 8, pitch: 0, turn: 0 },
     neck: { pitch: 0 },
     head: { pitch: 0, tilt: 8, turn: 0 },
     spine: { tilt: -14 },
@@ -308,7 +308,7 @@ const LETTERS: readonly PuppyPose[] = [
   // A: her ears meet over her crown, her paws are its bar. Bent straight up, an ear's back edge would stick out at the fold.
   {
     ...bothPaws({ ...paw(-3, 1, 3, 20, 10), turn: 0 }),
-    ears: { tilt: 212, pitch: 42 },
+    ears: { tilt: 222, pitch: 42, turn: 25 },
     neck: { pitch: 0 },
     head: { pitch: 4, tilt: 0, turn: 0 },
     hindL: { x: 3, turn: 14 },
