@@ -72,8 +72,11 @@ const SHADES = {
   bridge: 0.0035,
 } as const
 
-/** They come out of her head, which hides them until they are nearly in place: from outside one would see them grow. */
-const SHADES_FROM: Vec3 = [0, 0.32, 0.06]
+/**
+ * They come out of her head, which hides them until they are nearly in place: from outside one would see them grow. They
+ * have a long way there, from the back of her crown, so that they pass her eyes fast: her pupils come through meanwhile.
+ */
+const SHADES_FROM: Vec3 = [0, 0.4, 0]
 
 /** Sunglasses, wide enough for her eyes. They sit on her nose: temples would run through the fur of her cheeks. */
 function shades(): Surface[] {
