@@ -209,8 +209,8 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const [c, s] = [Math.cos(turn), Math.sin(turn)]
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const above = 0.0075 * Math.sign(s) * Math.abs(s) ** 0.7
-    // Flat on her throat, which leans another way than the strap.
-    const reach = evenReach(angle, above) + 0.003 + 0.0036 * thick
+    // Flat on her throat, which leans another way than the strap, and deeper in the fur of her nape: there it would stand off.
+    const reach = evenReach(angle, above) + mix(0.0015, 0.003, looseness(angle)) + 0.0036 * thick
     return add(add(COLLAR.centre, COLLAR.up, above), neckAt(angle, above).out, reach)
   }, STRAP)
   const skin = band.places.map(([u]) => {
