@@ -492,12 +492,14 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Just me and my knees.',
       support: 'sit_floor',
       body: { turn: -25, tilt: 0 },
-      spine: { bend: 30, side: 0, twist: 0 },
+      spine: { bend: 42, side: 0, twist: 0 },
       head: { nod: 5, turn: 15 },
       ...both({
-        shoulder: { raise: 55, dir: 5, rotation: -25 },
-        elbow: 50,
-        hip: { flexion: 115, abduction: 2, rotation: 0 },
+        // Her arms come round her legs, and her fingertips meet before them.
+        shoulder: { raise: 40, dir: 40, rotation: -70 },
+        elbow: 85,
+        forearm: -15,
+        hip: { flexion: 115, abduction: -8, rotation: 4 },
         knee: 130,
       }),
       contacts: [

@@ -86,6 +86,17 @@ it.each(['casual', 'dress', 'tactical'])(
 )
 
 it.each(['casual', 'dress', 'tactical'])(
+  'brings her hands together before her shins as she hugs her knees in the outfit "%s"',
+  (outfit) => {
+    const { director } = new MovingSarah(outfit)
+    const posed = new PosedBody(director.anatomy.problem!.volumes)
+    posed.set(director.solveSpec(poseById('hug-knees')!.solve).angles)
+    const [l, r] = SIDES.map((side) => posed.capsule(`hand.${side}`))
+    expect(segmentDistance(l.a, l.b, r.a, r.b).d - l.r - r.r).toBeLessThan(0.01)
+  },
+)
+
+it.each(['casual', 'dress', 'tactical'])(
   'soon knows how to sit, squat and look surprised in the outfit "%s"',
   (outfit) => {
     const { director } = new MovingSarah(outfit)
