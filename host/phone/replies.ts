@@ -90,6 +90,7 @@ const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
 const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b|握手/i, 'give'],
   [/\bdancing\b/i, 'dance'],
+  [/\bkiss\b/i, 'blow a kiss'],
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:play dead|turn over|(?:lie|lay|roll)(?: down)? on(?:to)? your back)\b|打滚/i, 'roll over'],
   [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
@@ -172,7 +173,9 @@ function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWord
   const only = menu && onlyPose(said, menu)
   if (only) return { say: SHOWS, commands: [{ action: 'pose', id: only.id }] }
   const simple = simpleReply(line, menu)
-  if (simple) return simple
+  // More than a face where she has a motion for it, but for that she would leave a pose.
+  const isMore = simple?.face && menu && !isPosed(menu) && clipCalled(line, menu)
+  if (simple && !isMore) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
   const clip = menu && isOrder && clipIn(line, menu)
   const greets = GREETING.test(line)
@@ -334,6 +337,9 @@ function gettingUp({ poses, current }: MenuCatalogue): AvatarCommand[] {
   const standing = poses.find(({ glyph }) => glyph === 'stand')
   return now && standing && NOT_STANDING.test(now.label) ? [{ action: 'pose', id: standing.id }] : []
 }
+
+const isPosed = (menu: MenuCatalogue): boolean =>
+  menu.studio.poses?.holding === true || gettingUp(menu).length > 0
 
 /** What a line keeps her busy with before she answers. */
 export function taskOf(line: string): 'think' | 'search' | 'create' {

@@ -16,6 +16,7 @@ const CLIPS = [
   clip('formal-bow', 'Thank-you bow'),
   clip('turn-around', 'Turn around'),
   clip('wave', 'Wave hello'),
+  clip('blow-kiss', 'Blow a kiss'),
   clip('nap', 'Nap'),
   clip('stand', 'Stand up'),
   clip('joyful-sway', 'Happy dance', 'Dance'),
@@ -100,7 +101,8 @@ it.each([
   ['kneel and do a heart with your hands', 'heart-gesture + body-pose: kneel'],
   ['stand up and bow', 'formal-bow'],
   ['sit down and wave', 'wave + body-pose: sit down'],
-  ['kneel and then blow me a kiss', 'body-pose: kneel + pout'],
+  ['kneel and then blow me a kiss', 'body-pose: kneel + blow-kiss'],
+  ['给我一个飞吻', 'blow-kiss'],
   ['smile, sit down and come closer', 'beam + body-pose: sit down + closer'],
   ['sit down and take a photo', 'photo: sit down and take a photo'],
   ['put on a coat and boots', 'look: put on a coat and boots'],
@@ -235,6 +237,12 @@ it('stays on her feet after a move when she sat before the pose that she holds',
   const held = { ...menu, poses, current: { pose: 'seat' }, studio: { poses: { holding: true } } }
   const { commands } = replyTo('wave', 'Sarah', held as unknown as MenuCatalogue, false)
   expect(commands?.map(({ id }) => id)).toEqual(['natural', 'wave'])
+})
+
+it('stays in her pose to blow a kiss', () => {
+  const held = { ...menu, studio: { poses: { holding: true } } } as unknown as MenuCatalogue
+  expect(replyTo('give me a kiss', 'Sarah', held, false).face).toBe('pout')
+  expect(replyTo('give me a kiss', 'Sarah', menu, false).commands).toMatchObject([{ id: 'blow-kiss' }])
 })
 
 it('puts down what she holds, and only that', () => {

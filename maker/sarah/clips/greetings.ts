@@ -69,6 +69,68 @@ export const WAVE: ClipOf<Act> = {
   },
 }
 
+/** Her fingertips on her lips. */
+const ON_LIPS: HandTo = {
+  at: [-0.092, 1.355, 0.205],
+  bend: [-0.7, -1, 0.1],
+  facing: [
+    [0.55, 0.75, -0.35],
+    [0, -0.42, -0.9],
+  ],
+}
+/** It flies off an open hand. Held out level, from a phone's low view it would be all fingertips. */
+const SENT: HandTo = {
+  at: [-0.33, 1.3, 0.31],
+  bend: [-0.6, -1, -0.1],
+  facing: [
+    [-0.6, 0.45, 0.66],
+    [0.76, 0.5, 0.35],
+  ],
+}
+
+export const KISS: ClipOf<Act> = {
+  id: 'blow-kiss',
+  label: 'Blow a kiss',
+  category: 'Gestures',
+  aliases: [
+    'blow me a kiss',
+    'give me a kiss',
+    'send me a kiss',
+    'air kiss',
+    'kiss me',
+    'kiss',
+    '飞吻',
+    '亲一个',
+  ],
+  face: {
+    smile: 0.4,
+    channels: { 'Mth.Puc-1': 0.9, eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
+    spans: [{ from: 0.65, to: 1.5 }],
+  },
+  requiresFreeHands: true,
+  motion: {
+    seconds: 3.2,
+    beats: [
+      [0.2, { body: { y: -1.2 }, spine: { pitch: 2 }, head: { pitch: 3 } }],
+      [0.35, { handR: ON_ITS_WAY }],
+      [0.75, { handR: ON_LIPS, fingersR: SHAPES.flat, body: { y: 0, x: 2 }, head: { pitch: 2, tilt: 7 } }],
+      [1.1, { handR: ON_LIPS, fingersR: SHAPES.flat, spine: { pitch: -2 }, head: { pitch: 3, tilt: 8 } }],
+      // It goes after her hand.
+      [
+        1.5,
+        { handR: SENT, fingersR: SHAPES.flat, spine: { pitch: 5, turn: 4 }, head: { pitch: -4, tilt: 4 } },
+      ],
+      [
+        2.2,
+        { handR: SENT, fingersR: SHAPES.flat, spine: { pitch: 3, turn: 3 }, head: { pitch: -2, tilt: 9 } },
+      ],
+      [2.6, { handR: ON_ITS_WAY }],
+      [3.05, { handR: null, fingersR: null }],
+    ],
+    layers: [alive({ seconds: 3.2, breaths: 1 })],
+  },
+}
+
 const shoulders = (up: number): Beat => ({ shoulderL: { up }, shoulderR: { up } })
 
 export const NOD: ClipOf<Act> = {

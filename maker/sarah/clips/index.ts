@@ -27,6 +27,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   joys.FIST_PUMP,
   standing.LOOK_AROUND,
   joys.HEART,
+  greetings.KISS,
   tricks.VICTORY_CHEER,
   tricks.CONFUSED,
   HIP_HOP,
