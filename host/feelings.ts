@@ -65,7 +65,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
-    /\b(?:ha(?:ha)+|lol|funny|hilarious|joke)\b/i,
+    /\b(?:ha(?:ha)+|lol|(?<!\bsomething )funny|hilarious|joke)\b/i,
     {
       heard: 'laugh',
       said: 'laugh',
@@ -83,7 +83,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
-    /\b(?:you look|you['’]re looking|your \w+ (?:looks?|is|are)) (?:\w+ )?(?:amazing|great|good|beautiful|gorgeous|lovely|stunning|cute|pretty|nice)\b|\b(?:(?:love|like) (?:your|that|this|the)|(?:nice|cute|pretty|lovely|beautiful|great)) (?:\w+ )?(?:dress|outfit|look|pose|hair|smile|shoes|top|skirt|moves?)[ !.]*$|\blove (?:it|this|that)[ !.]*$|^(?:(?:ok|okay|wow|oh|aw+),? )?(?:(?:that|this|it)(?:'s| is|’s) )?(?:so |very |really )*(?:cute|pretty|gorgeous|beautiful|lovely)[ !.]*$|好看|漂亮|可爱/i,
+    /\b(?:you look|you['’]re looking|your \w+ (?:looks?|is|are)) (?:\w+ )?(?:amazing|great|good|beautiful|gorgeous|lovely|stunning|cute|pretty|nice)\b|\b(?:(?<!(?:n't|not) (?:really )?)(?:love|like) (?:your|that|this|the)|(?:nice|cute|pretty|lovely|beautiful|great)) (?:\w+ )?(?:dress|outfit|look|pose|hair|smile|shoes|top|skirt|moves?)[ !.]*$|\blove (?:it|this|that)[ !.]*$|^(?:(?:ok|okay|wow|oh|aw+),? )?(?:(?:that|this|it)(?:'s| is|’s) )?(?:so |very |really )*(?:cute|pretty|gorgeous|beautiful|lovely)[ !.]*$|好看|漂亮|可爱/i,
     {
       heard: 'beam',
       said: 'affection',

@@ -6,6 +6,7 @@ import { isClose, readConcepts } from '../src/body/pose-concepts'
 import { content } from '../src/body/pose-words'
 import type { BodyDecision } from '../src/body/styling-decisions'
 import { normalizeRequest } from '../src/companion/normalize-request'
+import { feelingOf } from './feelings'
 
 /** What a line hints at without saying it. */
 export type Wish = Pick<BodyDecision, 'wants'> &
@@ -110,7 +111,7 @@ export const withoutFlattery = (line: string): string => line.replace(FLATTERY, 
 const FEATURE = new RegExp(
   [
     `^(?:(?:an?|the|your|some) )?(?:(?:${COLOUR}|blonde?|ginger) (?:hair|eyes|shoes)`,
-    `|(?:${COLOUR} )?(?:earrings|(?:sun)?glasses|hat|scarf)|all (?:in )?${COLOUR}(?: outfit)?)$`,
+    `|(?:${COLOUR} )?(?:earrings|(?:sun)?glasses|hat|scarf)|all (?:in )?${COLOUR}(?: outfit)?|(?:pastel|bright|dark|soft|warm) colou?rs|(?!th|what|same|my)\\w+ (?:outfit|costume))$`,
   ].join(''),
 )
 
@@ -129,7 +130,9 @@ export function wishOf(line: string): Wish | null {
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
   if (withoutFlattery(line) !== line) return { wants: /\bpose\b/i.test(line) ? 'pose' : 'look' }
-  if (isAllWorn(request)) return { wants: 'look' }
+  // "Nice outfit" praises the one on her, "a nice outfit" asks for one.
+  const praises = feelingOf(line) && !/^an? /.test(request)
+  if (isAllWorn(request) && !praises) return { wants: 'look' }
   const pose = ASKS.test(line) ? undefined : poseNamed(request)
   if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null

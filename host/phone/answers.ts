@@ -27,6 +27,10 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ],
   ],
   [
+    /\bmarry me\b|\bbe my (?:girlfriend|wife|valentine)\b|嫁给我|做我.{0,2}女朋友/i,
+    ['Aw! Ask me again when we have had a few more dances.', '哎呀！等我们多跳几支舞再问我吧。'],
+  ],
+  [
     /^(?:(?:get|go|be) )?(?:naked|nude|undress\w*|strip)\b|\byou naked\b|脱光/i,
     ['I’d rather keep my clothes on.', '我还是穿着衣服吧。'],
   ],

@@ -1,6 +1,6 @@
 import { COLOUR, namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
-import { TAKE_OFF } from '../../src/body/plan-phrases'
+import { OTHER_PIECE, TAKE_OFF } from '../../src/body/plan-phrases'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
@@ -33,6 +33,8 @@ const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|(?:a )?(?:different|new)|one more|(?:the )?next|(?:change|switch)(?: your| the)?) pose$/
 const DISLIKES =
   /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
+/** Of one piece: then she tries another. */
+const DISLIKED = /^i (?:don't|do not) (?:really )?like (?<piece>(?:the|your|that|those) [\w-]+)$/
 /** 我不喜欢，换一套: she would repeat all of it. */
 const RATHER = /^我?不喜欢[^,]*,(?<instead>.+)/
 /** Of the looks of a show. */
@@ -86,6 +88,8 @@ export function inContext(said: string, { order, answer, shows, walked }: Before
   if (stepping !== line) return stepping
   const { worn } = WITHOUT.exec(request)?.groups ?? {}
   if (worn) return `take off your ${worn}`
+  const another = request.replace(DISLIKED, 'change $<piece>')
+  if (another !== request && OTHER_PIECE.test(another)) return another
   const { instead } = RATHER.exec(request)?.groups ?? {}
   if (instead) return instead
   if (shows && (DISLIKES.test(request) || TAKES_OFF.test(request))) {

@@ -52,6 +52,8 @@ const WALKS: readonly (readonly [RegExp, AvatarCommand, Line])[] = [
 /** What she may hold; "it" is that only while she does. */
 const PUTS_DOWN =
   /\b(?:put|lay|drop|lower|let go of)(?: (?:down|away))? (?:it|that|(?:(?:the|your|that|this) (?<thing>gun|rifle|weapon|bag)))(?: (?:down|away))?$|(?:放下|收起)/i
+/** "Let me see you smile". */
+const SEES = /^(?:let me|i want to|can i) see you /
 const WAKES = /\bwake up\b/i
 const FACES_USER =
   /^(?:look (?:back )?(?:at|to)|face|turn (?:back )?(?:to|towards?)) me(?: again| now)*$|^再?看[着看]?我/
@@ -68,7 +70,7 @@ const OPENED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom (?:back )?out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:(?:normal|usual|full|whole|old|first) )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|^full body\b|^(?:(?:that's|you're|a bit|way) )*too close\W*$|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! (?:to|on)\b)|(?<!\b(?:come|get|go|sit|stand) )\bback up(?: a (?:bit|little))?(?: please)?\W*$|\b(?:further|farther) away\b|\bzoom (?:back )?out\b|\b(?:back to|reset) (?:(?:the|your) )?(?:(?:normal|usual|full|whole|old|first) )?(?:view|zoom|distance)(?: please)?\W*$|\ball of you\b|^full body\b|^(?:(?:that's|you're|a bit|way) )*too close\W*$|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b(?! from behind)|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -84,13 +86,14 @@ export const asksCloser = (line: string): boolean => COMES.test(line) && !refuse
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line) && !refuses(line)
 
 const SAVES = /\b(?:save|keep)\b.*\bpose\b|^(?:please )?save (?:it|this|that)\b/i
-const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
+const ASKS_WHAT = /\bwhat (?:else )?(?:can you|you can) do\b|\bwhat do you do\b|^help\W*$/i
 
 /** What people call a motion that her menus name otherwise. */
 const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b|握手/i, 'give'],
   [/\bdancing\b/i, 'dance'],
   [/\bkiss\b/i, 'blow a kiss'],
+  [/\bcelebrate\b/i, 'cheer'],
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:play dead|turn over|(?:lie|lay|roll)(?: down)? on(?:to)? your back)\b|打滚/i, 'roll over'],
   [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
@@ -221,7 +224,7 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Answer | 
     return { say: ['I’m awake!', '我醒啦！'], commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
   if (consent) return { say: consent === 'yes' ? ['Great!', '太好了！'] : ['All right!', '好吧！'] }
-  const request = normalizeRequest(line).replace(GOING_ON, '')
+  const request = normalizeRequest(line).replace(GOING_ON, '').replace(SEES, '')
   const letGo = PUTS_DOWN.exec(request)
   if (letGo && menu?.current.prop) return { say: ['There.', '放好了。'], drops: true }
   if (letGo?.groups?.thing) return { say: ['My hands are empty.', '我手里什么都没有。'] }

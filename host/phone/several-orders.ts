@@ -43,9 +43,9 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
     const [control, then] = [controlOf(open, menu), controlOf(next, menu)]
     const move = isInNoPose(open + link + said, menu) ? clipIn(next, menu) : null
     const isSame = control === then && then === 'motion-control' && moveIn(open, menu) === moveIn(next, menu)
-    if (control === 'look-control' && then === control && isHair(open) !== isHair(next)) {
-      const [hair, clothes] = isHair(open) ? [open, next] : [next, open]
-      orders.push({ line: hair, control })
+    if (control === 'look-control' && then === control && partIn(open) !== partIn(next)) {
+      const [detail, clothes] = partIn(open) ? [open, next] : [next, open]
+      orders.push({ line: detail, control })
       open = clothes
     } else if (move) orders.push({ line: move.label, control: 'motion-control' })
     else if (control && !isSame && isAnother(control, open, then)) {
@@ -65,7 +65,7 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   const photos = are('photo').map((order) =>
     isPosed ? { ...order, line: `${order.line} like that` } : order,
   )
-  return [...are('look-control'), ...clipsFirst(moves, menu), ...photos]
+  return [...are('look-control').toSorted(lipsLast), ...clipsFirst(moves, menu), ...photos]
 }
 
 /**
@@ -89,8 +89,16 @@ function clipsFirst(moves: readonly Order[], menu: MenuCatalogue): readonly Orde
 const isInNoPose = (line: string, { poses }: MenuCatalogue) =>
   !asksToStand(line) && rulesPlan(line, { poseChoices: { presets: poses } })?.made === 'combo'
 
-/** In one look with a hair colour her page hears none for her clothes. */
-const isHair = (line: string) => promptTags(line).hair && garmentWishes(line).length === 0
+/** Her hair or her lips, which in one look with her clothes would give them its colour; empty for clothes. */
+function partIn(line: string): string {
+  if (garmentWishes(line).length > 0) return ''
+  if (promptTags(line).hair) return 'hair'
+  return LIPS.test(line) ? 'lips' : ''
+}
+
+const LIPS = /\blips\b/i
+/** New clothes come with a makeup that suits them. */
+const lipsLast = (a: Order, b: Order) => Number(LIPS.test(a.line)) - Number(LIPS.test(b.line))
 
 /** "A coat and boots" is one look, and "stand up and bow" one move; any two moves are two. */
 function isAnother(control: Control, line: string, next: Control | null): boolean {

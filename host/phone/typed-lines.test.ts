@@ -83,6 +83,8 @@ it.each([
   ['No, wave', 'wave'],
   ['no, thank you', ''],
   ['pink hair, a dress and black shoes', 'look: pink hair + look: a dress and black shoes'],
+  ['red lips, blonde hair and a black dress', 'look: blonde hair + look: a black dress + look: red lips'],
+  ['show me your outfit from behind', 'turn-around'],
   ['make your dress green and your hair red', 'look: make your hair red + look: make your dress green'],
   ['i like your hair and your dress', ''],
   ['put on a coat and go to sleep', 'look: put on a coat + nap'],
@@ -128,6 +130,9 @@ it.each([
   ['much lighter', 'look: much lighter'],
   ['red dress + black heels', 'look: red dress + black heels'],
   ['gold earrings', 'look: gold earrings'],
+  ['christmas outfit', 'look: christmas outfit'],
+  ['nice outfit', ''],
+  ['let me see you smile', 'beam'],
   ['all black please', 'look: all black please'],
   ['you look cold', 'look: warmer'],
   ['raise an eyebrow', 'skeptical'],
@@ -316,6 +321,7 @@ it('takes a line for what it means after those before it', () => {
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
   expect(after('wear a dress', 'make it green')).toBe('make your dress green')
+  expect(after('wear a coat', "I don't like the coat")).toBe('change the coat')
   expect(after('take off the coat', 'make it green')).toBe('make it green')
   expect(after('wear a dress', 'nah, the blue was better')).toBe('make your dress blue')
   expect(after('make your hair blonde', 'no, brown')).toBe('make your hair brown')

@@ -46,6 +46,7 @@ it.each([
   ["I'm going to sit down for a bit", null, ''],
   ['sit and raise your left hand', null, ''],
   ['raise your hand', { library: 'wave' }, ''],
+  ['sit with your legs crossed', { library: 'cross-legged' }, ''],
   [
     'my sitting pose',
     { preset: 'Ps001.sit', noMine: true },

@@ -8,7 +8,7 @@ const DRESSING = phrases(
   oneOf(
     'wear|wearing|put on|dress up|dress yourself|get dressed|get changed',
     // "The red dress in the movie" is a thing.
-    `(?<!\\b(?:an?|the|your|my|her|that|this|new|${COLOUR}) )dress (?:in|as)`,
+    `(?<!\\b(?:an?|the|your|my|her|that|this|new|${COLOUR}) )dress (?:in|as|like)`,
     `put (?:your|the|an?|that|those|some) (?:[^ ]+ ){0,2}${GARMENT} (?:back )?on`,
     'changed? (?:into|your (?:clothes|outfit|look|style)|clothes|outfits?)',
     'switch into|switch to (?:an?|the|your) (?:outfit|dress|look)|try on|slip into',
@@ -19,7 +19,7 @@ const ZH_DRESSING = new RegExp(
   oneOf(
     '[穿换试来](?:上|一?[身套件条双个])?.{0,12}(?:衣服|衣裳|服装|(?<![假安组包])装|造型|裙|裤|外套|夹克|鞋|靴|帽|T恤|衬衫|泳衣|比基尼)',
     '(?:换|改|试试|来)(?:一?个|一下)?.{0,8}(?:造型|装扮|打扮|穿搭|妆|发色|风格)',
-    '把.{1,8}[穿戴]上|[戴摘].{0,4}耳环|耳环[戴摘]|[穿戴](?!着)(?:上|一?[身套件条双个])?.{0,3}[衣袍纱袜帽镜巾]|[换来]一?套[吧呢呗]?$|[化卸].{0,2}妆|素颜|染.{0,2}发|发.{0,2}染|口红|妆容|[淡浓素熏]妆|换装|打扮一下|打扮成',
+    '把.{1,8}[穿戴]上|[戴摘].{0,4}耳环|耳环[戴摘]|[穿戴](?!着)(?:上|一?[身套件条双个])?.{0,3}[衣袍纱袜帽镜巾]|[换来]一?[套件][吧呢呗]?$|穿得像|[化卸].{0,2}妆|素颜|染.{0,2}发|发.{0,2}染|口红|妆容|[淡浓素熏]妆|换装|打扮一下|打扮成',
   ),
   'i',
 )

@@ -152,6 +152,8 @@ export function otherPiece(
 const namedAfter = (catalogue: LookCatalogue, looks: readonly LookRecord[], parts: readonly Part[]) =>
   looks.map((look) => {
     const garments = (garmentsOf(catalogue, look.selection) ?? []).filter(({ part }) => parts.includes(part))
+    // Another coat may be none.
+    if (garments.length === 0) return look
     const title = garments.map((garment) => describeGarment(catalogue, look.selection, garment)).join(' & ')
     return { ...look, title: title.charAt(0).toUpperCase() + title.slice(1) }
   })

@@ -193,7 +193,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'brighter',
     phrases(
-      `brighter|more colou?rful|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
+      `brighter|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
       `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮`,
     ),
   ],
@@ -201,7 +201,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'more_formal',
     phrases(
-      `${TOO}casual|more (?:formal|elegant|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
+      `${TOO}casual|more (?:formal|elegant|fancy|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
       `(?:正式|优雅|高级)${A_BIT}|更正式`,
     ),
   ],

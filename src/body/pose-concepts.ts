@@ -79,7 +79,7 @@ export const CONCEPTS: readonly Concept[] = [
     'cross-legged',
     'cross-legged',
     '盘腿',
-    `cross[- ]?legged|indian[- ]style|cross ${HER}legs`,
+    `cross[- ]?legged|indian[- ]style|cross ${HER}legs|crossed legs|${HER}legs crossed`,
     '盘着?腿',
   ),
   concept(
