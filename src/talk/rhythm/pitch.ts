@@ -22,7 +22,7 @@ export function pitchOf(samples: Float32Array, rate: number, start: number, leng
   let best = 0
   let period = 0
   for (let lag = Math.floor(thinned / HIGHEST); lag <= longest; lag++) {
-    const likeness = likenessAt(lag, count)
+    const likeness = likenessAt(window, lag, count)
     if (likeness <= best) continue
     best = likeness
     period = lag
@@ -48,8 +48,8 @@ function thin(samples: Float32Array, start: number, step: number, count: number)
 }
 
 /** How much the window looks like itself `lag` samples later, -1 to 1. */
-function likenessAt(lag: number, count: number): number {
+function likenessAt(heard: Float64Array, lag: number, count: number): number {
   let product = 0
-  for (let i = lag; i < count; i++) product += window[i - lag] * window[i]
+  for (let i = lag; i < count; i++) product += heard[i - lag] * heard[i]
   return product / Math.sqrt(energy[count - lag] * (energy[count] - energy[lag]) + 1e-12)
 }

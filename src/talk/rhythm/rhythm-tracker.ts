@@ -5,6 +5,7 @@ import {
   type HopFeature,
   loudness,
   median,
+  noiseIn,
   PITCH_WINDOW,
   type SpeechPause,
   type SpeechStress,
@@ -62,8 +63,6 @@ export class RhythmTracker {
   private readonly lag: number
 
   private frames: HopFeature[] = []
-  /** Room to sort their loudness in. */
-  private readonly levels: Float64Array
   /** The latest samples analysed, as far as a pitch reaches back, and those that don't fill a hop yet. */
   private held = new Float32Array(0)
   /** How many of the held samples are analysed. */
@@ -90,7 +89,6 @@ export class RhythmTracker {
     this.window = Math.round(rate * PITCH_WINDOW)
     this.hopsKept = Math.ceil((keep * rate) / this.hop)
     this.lag = lag
-    this.levels = new Float64Array(this.hopsKept)
   }
 
   reset(): void {
@@ -141,10 +139,7 @@ export class RhythmTracker {
 
   private analyze(now: number, events: RhythmEvent[]): void {
     const { frames } = this
-    if (frames.length > FLOOR_HOPS) {
-      for (let i = 0; i < frames.length; i++) this.levels[i] = frames[i].db
-      this.floor = this.levels.subarray(0, frames.length).sort()[Math.floor(0.08 * frames.length)]
-    }
+    if (frames.length > FLOOR_HOPS) this.floor = noiseIn(frames.map(({ db }) => db))
     const { nuclei, stresses, pauses } = analyzeFeatures(frames, { floor: this.floor })
     for (const { t, db } of nuclei) {
       if (t <= this.peakAt || t >= now - 0.09 || !this.voicedAt(t)) continue
@@ -206,7 +201,7 @@ export class RhythmTracker {
   /** Semitones above the pitch that her voice had until now. */
   private raised({ pitch }: HopFeature): number {
     if (pitch === 0) return 0
-    const before = Float64Array.from(this.frames.slice(0, -3), (frame) => semitonesOf(frame.pitch))
+    const before = this.frames.slice(0, -3).map((frame) => semitonesOf(frame.pitch))
     return before.some((value) => !Number.isNaN(value)) ? Math.max(0, semitonesOf(pitch) - median(before)) : 0
   }
 }

@@ -126,29 +126,35 @@ export function analyzeFeatures(frames: readonly HopFeature[], options: RhythmOp
   if (frames.length < 5) return { stresses: [], nuclei: [], pauses: [], threshold: 0 }
   const { floor = null, minGap = 0.28, share = 0.45 } = options
   const envelope = smoothLoudness(frames)
-  const sorted = envelope.slice().sort()
-  const noise = floor ?? sorted[Math.floor(0.08 * sorted.length)]
-  const top = sorted[Math.floor(0.97 * sorted.length)]
+  const noise = floor ?? noiseIn(envelope)
+  const top = quantile(envelope, 0.97)
   const threshold = Math.max(noise + PAUSE.aboveNoise, top - PAUSE.belowTop)
   const pauses = findPauses(frames, envelope, threshold)
   const nuclei = scoreNuclei(frames, envelope, findNuclei(envelope, threshold), pauses)
   return { stresses: pickStresses(nuclei, minGap, share), nuclei, pauses, threshold }
 }
 
-/** Each hop's loudness together with two neighbours on either side. */
-function smoothLoudness(frames: readonly HopFeature[]): Float64Array {
-  const envelope = new Float64Array(frames.length)
+/**
+ * Each hop's loudness together with two neighbours on either side. In a plain array, like all numbers of hops: a browser
+ * takes longer to make a typed one than to go through it, and this runs fifty times a second.
+ */
+function smoothLoudness(frames: readonly HopFeature[]): number[] {
+  const envelope: number[] = []
   for (let i = 0; i < frames.length; i++) {
     const from = Math.max(0, i - 2)
     const to = Math.min(frames.length, i + 3)
     let sum = 0
     for (let j = from; j < to; j++) sum += frames[j].db
-    envelope[i] = sum / (to - from)
+    envelope.push(sum / (to - from))
   }
   return envelope
 }
 
-function findPauses(frames: readonly HopFeature[], envelope: Float64Array, threshold: number): SpeechPause[] {
+function findPauses(
+  frames: readonly HopFeature[],
+  envelope: readonly number[],
+  threshold: number,
+): SpeechPause[] {
   const pauses: SpeechPause[] = []
   let start: number | null = null
   for (let i = 0; i <= frames.length; i++) {
@@ -165,7 +171,7 @@ function findPauses(frames: readonly HopFeature[], envelope: Float64Array, thres
 }
 
 /** The hops at which a syllable is loudest. */
-function findNuclei(envelope: Float64Array, threshold: number): number[] {
+function findNuclei(envelope: readonly number[], threshold: number): number[] {
   const nuclei: number[] = []
   for (let i = 1; i < envelope.length - 1; i++) {
     if (envelope[i] < threshold || !isPeak(envelope, i)) continue
@@ -177,7 +183,7 @@ function findNuclei(envelope: Float64Array, threshold: number): number[] {
 }
 
 /** Nothing near is louder. Of a plateau only the first hop is its peak. */
-function isPeak(envelope: Float64Array, at: number): boolean {
+function isPeak(envelope: readonly number[], at: number): boolean {
   for (let i = Math.max(0, at - NUCLEUS.alone); i < at; i++) if (envelope[i] >= envelope[at]) return false
   const to = Math.min(envelope.length - 1, at + NUCLEUS.alone)
   for (let i = at + 1; i <= to; i++) if (envelope[i] > envelope[at]) return false
@@ -185,7 +191,7 @@ function isPeak(envelope: Float64Array, at: number): boolean {
 }
 
 /** How far the loudness falls below that of the hop `at`, somewhere from `from` up to `to`. */
-function dip(envelope: Float64Array, at: number, from: number, to: number): number {
+function dip(envelope: readonly number[], at: number, from: number, to: number): number {
   let lowest = envelope[at]
   for (let i = Math.max(0, from); i < Math.min(envelope.length, to); i++)
     lowest = Math.min(lowest, envelope[i])
@@ -194,13 +200,11 @@ function dip(envelope: Float64Array, at: number, from: number, to: number): numb
 
 function scoreNuclei(
   frames: readonly HopFeature[],
-  envelope: Float64Array,
+  envelope: readonly number[],
   nuclei: readonly number[],
   pauses: readonly SpeechPause[],
 ): SyllableNucleus[] {
-  const semitones = new Float64Array(frames.length)
-  for (let hop = 0; hop < frames.length; hop++) semitones[hop] = semitonesOf(frames[hop].pitch)
-  const usualPitch = usualPitches(semitones)
+  const semitones = frames.map(({ pitch }) => semitonesOf(pitch))
   return nuclei.map((at) => {
     const { t } = frames[at]
     const near = nuclei.filter((other) => Math.abs(frames[other].t - t) < STRESS.near)
@@ -208,7 +212,7 @@ function scoreNuclei(
     const opens = pauses.some(({ end }) => end <= t && t - end < STRESS.opens)
     const score =
       (envelope[at] - mean) / (spread + 1.5) +
-      STRESS.pitch * elevation(semitones, at, usualPitch(at)) +
+      STRESS.pitch * elevation(semitones, at) +
       (opens ? STRESS.opening : 0)
     return { t, db: envelope[at], score }
   })
@@ -219,26 +223,9 @@ export function semitonesOf(pitch: number): number {
   return pitch > 0 ? 12 * Math.log2(pitch / 100) : Number.NaN
 }
 
-/**
- * Gives the median pitch around any hop. All hops are sorted once: sorting those around each nucleus took most of
- * the time of the whole analysis.
- */
-function usualPitches(semitones: Float64Array): (at: number) => number {
-  const voiced: number[] = []
-  for (let hop = 0; hop < semitones.length; hop++) if (!Number.isNaN(semitones[hop])) voiced.push(hop)
-  voiced.sort((a, b) => semitones[a] - semitones[b])
-  return (at) => {
-    const around = (hop: number) => hop >= at - STRESS.pitchHops && hop < at + STRESS.pitchHops
-    let count = 0
-    for (const hop of voiced) if (around(hop)) count++
-    let left = Math.floor(count / 2)
-    for (const hop of voiced) if (around(hop) && left-- === 0) return semitones[hop]
-    return 0
-  }
-}
-
 /** How far the voice rises above its usual pitch around the hop `at`, 0 to 4 semitones. */
-function elevation(semitones: Float64Array, at: number, usual: number): number {
+function elevation(semitones: readonly number[], at: number): number {
+  const usual = median(semitones.slice(Math.max(0, at - STRESS.pitchHops), at + STRESS.pitchHops))
   let highest = 0
   for (let hop = Math.max(0, at - 4); hop <= Math.min(semitones.length - 1, at + 4); hop++) {
     if (semitones[hop] - usual > highest) highest = semitones[hop] - usual
@@ -247,9 +234,38 @@ function elevation(semitones: Float64Array, at: number, usual: number): number {
 }
 
 /** The upper median of what is a number; 0 for nothing. */
-export function median(values: Float64Array): number {
-  const sorted = values.filter((value) => !Number.isNaN(value)).sort()
-  return sorted.length > 0 ? sorted[Math.floor(sorted.length / 2)] : 0
+export function median(values: readonly number[]): number {
+  const known = values.filter((value) => !Number.isNaN(value))
+  return known.length > 0 ? atRank(known, known.length >> 1) : 0
+}
+
+/** How loud the noise behind her voice is, by the loudness of hops, dB. */
+export const noiseIn = (levels: readonly number[]): number => quantile(levels, 0.08)
+
+/** The value that this share of all is below. */
+const quantile = (values: readonly number[], share: number): number =>
+  atRank(values.slice(), Math.floor(share * values.length))
+
+/** The value that would have this rank, from 0, if all were sorted. It moves them about, but only as far as it must. */
+function atRank(values: number[], rank: number): number {
+  let from = 0
+  let to = values.length - 1
+  while (from < to) {
+    const pivot = values[rank]
+    let low = from
+    let high = to
+    while (low <= high) {
+      while (values[low] < pivot) low++
+      while (values[high] > pivot) high--
+      if (low > high) break
+      const value = values[low]
+      values[low++] = values[high]
+      values[high--] = value
+    }
+    if (high < rank) from = low
+    if (low > rank) to = high
+  }
+  return values[rank]
 }
 
 /** Mean and standard deviation. */
