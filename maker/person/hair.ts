@@ -75,7 +75,7 @@ interface Strand {
 /** Tufts of fine hairs that grow out of her forehead and temples before a sheet and sweep back into it. */
 const HAIRLINE = {
   /** So many over the whole way down. */
-  tufts: 140,
+  tufts: 128,
   steps: 3,
   /** How far each goes down with the sheet's edge, by share of the way down. */
   sweep: [0.07, 0.14],
@@ -151,7 +151,7 @@ export function hair(
           aside: 12 * (random(i, key + 4) - 0.5),
           tone: (inner ? 0.72 : 0.95) + 0.1 * random(i, key + 5),
           columns: inner ? 3 : 5,
-          steps: inner ? [5, 6] : [20, 9],
+          steps: inner ? [5, 5] : [20, 9],
         })
       }
     }
@@ -161,10 +161,10 @@ export function hair(
       const root = ((i + random(i, 7)) / sheet.strands) ** 1.6
       const from = 0.02 + 0.2 * random(i, 8)
       brush.strand(sheet, {
-        at: [root, root + 0.24 * (random(i, 12) - 0.6)],
+        at: [root, root + 0.14 * (random(i, 12) - 0.6)],
         way: [from, from + 0.25 + 0.2 * random(i, 9)],
-        steps: 8,
-        tone: 1.06 + 0.1 * random(i, 11),
+        steps: 7,
+        tone: 1.03 + 0.09 * random(i, 11),
       })
     }
   })

@@ -232,9 +232,13 @@ export const HAIR_STYLE: HairStyle = {
   wave: 13,
   waves: 1.9,
   chains: [
-    ...RIGHT.slice(0, -1).map((guide, i) => chainAlong('r', i + 1, inModel(guide), i < 2 ? 'ears' : 'back')),
+    ...RIGHT.slice(0, -1).map((guide, i) =>
+      chainAlong('r', i + 1, inModel(guide), i < 2 ? 'temple' : 'back'),
+    ),
     // None at her nape itself, where her hair parts as she bows.
-    ...[LEFT[4]!, LEFT[2]!, LEFT[1]!, FRONT[0]!].map((guide, i) => chainAlong('l', i + 1, inModel(guide))),
+    ...[LEFT[4]!, LEFT[2]!, LEFT[1]!, FRONT[0]!].map((guide, i) =>
+      chainAlong('l', i + 1, inModel(guide), 'ear'),
+    ),
   ],
   sheets: [
     {

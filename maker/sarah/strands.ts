@@ -4,11 +4,13 @@ import type { HairChain } from '../person/hair'
 import type { Joint } from '../rig/skeleton'
 
 /**
- * Where her hair turns, from where it leaves her head down to its ends: behind her ears and at the back of her head, where
- * it would stand off her neck like a hood as she sleeps. Metres over the floor.
+ * Where her hair turns, from where it leaves her head down to its ends: over her right temple, from where it falls past her
+ * face as she bows; behind her left ear; and at the back of her head, where it would stand off her neck like a hood as she
+ * sleeps. Metres over the floor.
  */
 const HEIGHTS = {
-  ears: [1.57, 1.53, 1.49, 1.455, 1.42, 1.38],
+  temple: [1.62, 1.57, 1.52, 1.475, 1.43, 1.38],
+  ear: [1.59, 1.545, 1.5, 1.46, 1.42, 1.38],
   back: [1.6, 1.555, 1.51, 1.47, 1.43, 1.385],
 } as const
 
@@ -17,7 +19,7 @@ export function chainAlong(
   side: 'r' | 'l',
   number: number,
   guide: readonly Vec3[],
-  part: keyof typeof HEIGHTS = 'ears',
+  part: keyof typeof HEIGHTS,
 ): HairChain {
   const points = HEIGHTS[part].map((height) => placeAt(guide, height))
   const joints = points.slice(1).map((_, i) => `strand_${number}_${i + 1}.${side}`)
