@@ -39,11 +39,20 @@ const TOOTH_AROUND = 8
 const DEPTH: Vec3 = [0.06, 0.011, 0.01]
 /** Teeth from behind: from the side and below, the far ones show past the near ones. Red or dark, they are blocks. */
 const BACKS: Vec3 = [0.46, 0.34, 0.285]
+/** How far a biting edge fades into the mouth: as her lips barely part no more than that shows, as a dashed line of white. */
+const EDGE_SHADE = 0.75
 /**
- * How much darker a tooth is where it touches the next, and how far a biting edge fades into the mouth: as her lips
- * barely part no more than that shows, as a dashed line of white.
+ * Where a tooth touches the next it is in shade, and its biting edge rounded off by so many millimetres: from the side a
+ * row is one white block otherwise. Less so in front, and in the corners of a laugh, where they would go grey; these two
+ * are shares of the arch's half width.
  */
-const SHADED = { seams: 0.25, edge: 0.75 }
+const GAPS = {
+  shade: [0.26, 0.17, 0.14] as Vec3,
+  round: 0.9,
+  front: 0.1,
+  beside: [0.15, 0.45],
+  corner: [0.85, 0.6],
+} as const
 const TOOTH_WHITE: Vec3 = [1, 0.95, 0.87]
 /** The side ones, in what light comes through her cheeks: only darker, they would be grey. */
 const CHEEK_WHITE: Vec3 = [0.72, 0.54, 0.5]
@@ -98,15 +107,15 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const [px, pz] = onArch(arch, at)
           const [tx, tz] = alongArch(arch, at)
           const out = px - tz * z
-          sheets.points.push(side * out, edge + (upper ? up : -up) * height + rise(px, upper), pz + tx * z)
+          const beside = smoothstep(...GAPS.beside, out / arch[0]) * smoothstep(...GAPS.corner, out / arch[0])
+          const gap = Math.min(1, 2 * Math.cos(lon) ** 2) * mix(GAPS.front, 1, beside)
+          const high = up * height + GAPS.round * (1 - up) * gap
+          sheets.points.push(side * out, edge + (upper ? high : -high) + rise(px, upper), pz + tx * z)
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light =
-            mix(0.98, 0.4, smoothstep(0.05, 0.95, up)) *
-            (upper ? 1 : 0.42) *
-            (1 - SHADED.seams * Math.cos(lon) ** 4)
+          const light = mix(0.98, 0.4, smoothstep(0.05, 0.95, up)) * (upper ? 1 : 0.42)
           const white = mix3(TOOTH_WHITE, CHEEK_WHITE, smoothstep(0.3, 0.85, out / arch[0]))
-          const deep = Math.max(smoothstep(lit, dark, out / arch[0]), up ? 0 : SHADED.edge)
-          const face = mix3(scale(white, light), DEPTH, deep)
+          const deep = Math.max(smoothstep(lit, dark, out / arch[0]), up ? 0 : EDGE_SHADE)
+          const face = mix3(scale(mix3(white, GAPS.shade, gap), light), DEPTH, deep)
           sheets.colours.push(...mix3(face, backs, smoothstep(0.3, -0.6, Math.sin(lon))))
         }
       sheets.sheet(TOOTH.length, TOOTH_AROUND, { closed: true, flip: side > 0 === upper })
