@@ -33,7 +33,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['mouthFrown', { upper: 16, lower: -42, sad: 22, swell: 0 }],
+  ['mouthFrown', { upper: 22, lower: -42, sad: 36, swell: 0 }],
   ['browOuterUp', { upper: 52, lower: -44 }],
   ['browDown', { upper: 38, lower: -38, sad: -30 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],
