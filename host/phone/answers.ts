@@ -39,7 +39,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ['You can turn me yourself: draw a finger across me.', '你可以自己来：用手指在我身上划一划。'],
   ],
   [
-    /\b(good ?night|(?<!you )sleep well)\b|晚安/i,
+    /\b(good ?night|(?<!you )sleep (?:well|tight))\b|晚安/i,
     ['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。'],
   ],
   [

@@ -51,7 +51,7 @@ const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
 /** Around what is wanted: "no wait, go back to jeans", "what about red hair", "brown hair again", "a red one instead". */
 const AROUND = new RegExp(
   [
-    "^(?:(?:no|nah|nope|and|wait|actually|maybe|rather|or|i meant?|i (?:prefer|liked)|i(?:'d| would) (?:rather|prefer|like)(?: to)?",
+    "^(?:(?:no|nah|nope|not (?:this|that|these|those)(?: ones?)?|and|wait|actually|maybe|rather|or|i meant?|i (?:prefer|liked)|i(?:'d| would) (?:rather|prefer|like)(?: to)?",
     '|(?:i want to |can i |could i )?see (?:you|it|that) (?:in|with)|i want you in|have|try|(?:what|how) about|(?:(?:go|change|switch) )?back (?:in)?to),? )+',
     '|(?: (?:was|is|looked))?,? (?:again|instead|after all|rather|maybe|then|more|better|nicer)$',
   ].join(''),
@@ -107,6 +107,8 @@ export function inContext(said: string, { order, answer, shows, walked }: Before
   if (namesClothes(chinese)) return piece ? `把${piece}换成${chinese}的` : `换成${chinese}的`
   if (colour) return `make ${piece ? `your ${piece}` : 'it'} ${colour}`
   if (wanted !== request && isAllWorn(wanted)) return `wear ${wanted}`
+  // To her page "not that one, another" only turns it down.
+  if (wanted !== request && shows && ANOTHER.test(wanted)) return wanted
   if (shows && THE_OTHER.test(request)) {
     return worded(langOf(line), `another ${piece || 'one'}`, `换一${piece ? `条${piece}` : '个'}`)
   }

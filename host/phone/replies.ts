@@ -96,7 +96,7 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bcelebrate\b/i, 'cheer'],
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:play dead|turn over|(?:lie|lay|roll)(?: down)? on(?:to)? your back)\b|打滚/i, 'roll over'],
-  [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
+  [/\b(?:sleep|bed)\b(?! (?:well|tight))|睡觉/i, 'nap'],
   [
     /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|(?:the|your) back(?= of|\W*$)|from behind)\b/i,
     'turn around, chase tail',

@@ -321,6 +321,8 @@ it('takes a line for what it means after those before it', () => {
   const after = (order: string, line: string) => inContext(line, { ...dressed, order })
   expect(after('wear a dress', 'do the red one')).toBe('make your dress red')
   expect(after('wear a dress', 'make it green')).toBe('make your dress green')
+  expect(after('wear a dress', 'not that one, another')).toBe('another')
+  expect(after('wear heels', 'not those, the sandals')).toBe('wear the sandals')
   expect(after('wear a coat', "I don't like the coat")).toBe('change the coat')
   expect(after('take off the coat', 'make it green')).toBe('make it green')
   expect(after('wear a dress', 'nah, the blue was better')).toBe('make your dress blue')

@@ -71,7 +71,7 @@ export const WAVE: ClipOf<Act> = {
 
 /** Her fingertips on her lips. */
 const ON_LIPS: HandTo = {
-  at: [-0.092, 1.355, 0.205],
+  at: [-0.087, 1.338, 0.2],
   bend: [-0.7, -1, 0.1],
   facing: [
     [0.55, 0.75, -0.35],
