@@ -1,3 +1,4 @@
+import { asksForHairstyle } from '../looks/prompt-tags'
 import { type Language, langOf, sentenceOf } from './sentence'
 
 const END = /[.!?。！？]+$/
@@ -58,7 +59,8 @@ interface Request {
 export function ackLine({ kind, prompt = '', lang }: Request): string {
   const chinese = lang === 'zh'
   if (kind === 'pose') return chinese ? '好的，我来摆一下。' : 'Okay, let me try that.'
-  if (kind !== 'look') return chinese ? '好的。' : 'Okay.'
+  // Her hair stays as it is: nothing is coming up.
+  if (kind !== 'look' || asksForHairstyle(prompt)) return chinese ? '好的。' : 'Okay.'
   const thing = requestedThing(prompt, lang)
   if (chinese) return thing ? `好的，马上换上${thing}。` : '好的，我来换个造型。'
   return thing ? `Sure, ${thing} coming up.` : 'Sure, let me find a new look.'

@@ -147,6 +147,7 @@ it.each([
   ['dress up for a wedding', 'Sure, let me find a new look.'],
   ['Surprise me!', 'Sure, let me find a new look.'],
   ['ok, next', 'Sure, let me find a new look.'],
+  ['a ponytail?', 'Okay.'],
   ['wear a coat with that dress', 'Sure, coat with that dress coming up.'],
   ['换一套夏天的衣服', '好的，马上换上夏天的衣服。'],
   ['牛仔裤换成黑色', '好的，我来换个造型。'],

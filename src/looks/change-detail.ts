@@ -9,7 +9,7 @@ import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
-import { HAIR_WORN, HAIRSTYLE, ZH_HAIRSTYLE } from './prompt-tags'
+import { asksForHairstyle } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 /** With one of these, all of her clothes are meant. */
@@ -23,7 +23,6 @@ const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)�
 
 const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok\w+ eyes?)\b|妆|口红|素颜/i
 const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
-const HAIR_SHAPE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRSTYLE}`, 'i')
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
 /**
@@ -40,7 +39,7 @@ export function changeDetail(
   if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null
-  if (HAIR_SHAPE.test(text) && !request.hairColor) {
+  if (asksForHairstyle(text)) {
     return { looks: [], notes: ['My hair always stays like this, but I can change its colour.'] }
   }
   const named = text.toLowerCase().replace('耳环', 'earrings')

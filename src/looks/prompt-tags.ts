@@ -68,6 +68,7 @@ const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
 export const HAIRSTYLE = `(?:(?:pony|pig)tails?|braids?|buns?|curls|${SHAPE} (?:[^ ]+ )?hair)`
 export const HAIR_WORN = `(?:(?:cut|braid|curl) your hair|your hair (?:[^ ]+ )?(?:up|down|back|loose|${SHAPE}|in(?:to)? an?))`
 export const ZH_HAIRSTYLE = '(?:马尾|辫子?|丸子头|[长短卷直]发)'
+const ANY_HAIRSTYLE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRSTYLE}`, 'i')
 
 /** The first that matches wins. */
 const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
@@ -95,6 +96,10 @@ export function promptTags(prompt: unknown): PromptReading {
     empty: SURPRISE.test(text.trim()),
   }
 }
+
+/** Whether a text asks for hair cut or worn another way, and for no colour of it. */
+export const asksForHairstyle = (text: string): boolean =>
+  ANY_HAIRSTYLE.test(text) && !promptTags(text).hairColor
 
 const YELLOW = /yellow|\bgold\b(?! (?:earrings|jewel))|黄|金色/i
 
