@@ -141,13 +141,13 @@ const UNTURNED = new Quaternion()
 export class ClothShape {
   /** How far she stands, 0 to 1. */
   upright = 1
+  /** How far she lies or leans over, 0 to 1. */
+  leans = 0
   private readonly pelvis: RestCarrier
   private readonly thighs: readonly Thigh[]
   /** How far she sits, 0 to 1, and how far with her shins before her. */
   private seated = 0
   private seatedAhead = 0
-  /** How far she lies or leans over, 0 to 1. */
-  private leans = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
   /**

@@ -46,6 +46,8 @@ const CLOTH = Object.freeze({
    * legs like a bowl.
    */
   widest: 1,
+  /** A skirt that she sleeps in, by more than this: as wide there, it was a smooth sack from her hips to her feet. */
+  widestLying: 0.35,
   /** So much of its sliding over the floor is held up. */
   floorGrip: 0.3,
   /**
@@ -107,7 +109,7 @@ export class ClothSwing {
     readonly goal: Float32Array,
     held: number,
     off: number,
-    private readonly shape: Pick<ClothShape, 'upright'>,
+    private readonly shape: Pick<ClothShape, 'upright' | 'leans'>,
   ) {
     const { length } = sheet.rest
     this.joints = sheet.rest.slice()
@@ -200,7 +202,10 @@ export class ClothSwing {
     if (under) leaveCloth(joints, before, first, this.near, under.joints, under.sheet)
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
-    hold(round, CLOTH.widest, joints, ease, sheet.columns)
+    // A coat would be drawn in over her shoes, and they came through.
+    const lies = sheet.isClosed ? this.shape.leans : 0
+    const widest = CLOTH.widest + (CLOTH.widestLying - CLOTH.widest) * lies
+    hold(round, widest, joints, ease, sheet.columns)
     hold(down, CLOTH.longest, joints, ease, sheet.columns)
     this.measure(seconds)
   }

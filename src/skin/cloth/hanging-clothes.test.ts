@@ -382,6 +382,19 @@ it('is never stretched by more than its folds give, however wildly she kicks', (
   expect(longest).toBeLessThan(1.9)
 })
 
+it('falls in folds round legs that she draws up lying on her side, and is no sack over them', () => {
+  const { skirt, pass, kick } = skirted()
+  /** All round its hem. */
+  const widthOf = (at: readonly Vector3[]) =>
+    at.slice(-40).reduce((sum, point, i) => sum + point.distanceTo(at[at.length - 41 + i]), 0)
+  const cut = widthOf(pass(0.1))
+  const [pelvis] = skirt.skeleton.bones
+  pelvis.rotation.z = Math.PI / 2
+  pelvis.position.y = 0.2
+  kick([[-1.6, 0], [0.4, 0]], 1, () => {}) // biome-ignore format: a row
+  expect(widthOf(pass(3)) / cut).toBeLessThan(1.6)
+})
+
 it('comes back round a leg that went through it', () => {
   const { skirt, pass, kick } = skirted()
   // Each leg's angles, forward and out: found among random ones. Its hem was left behind a thigh after either.
