@@ -82,16 +82,26 @@ export function traced(field: Field, corners: readonly Vec3[], step: number, lif
 
 const LINK_CORNERS = 8
 
-/** A chain of oval links, each turned a quarter against the last. */
-export function chain(path: readonly Vec3[], link: number, thick: number): Mesh {
+/** How far links that lie on a surface are tilted out of it, each the other way than the last: their tangent. */
+const LINK_TILT = 0.2
+
+/**
+ * A chain of oval links, each turned a quarter against the last. On a surface they lie nearly flat: every other one would
+ * be half sunk in it, and the chain lie there in bits.
+ */
+export function chain(path: readonly Vec3[], link: number, thick: number, surface?: Field): Mesh {
   const places = evenly(path, link * 0.72)
   return joinMeshes(
     places.slice(0, -1).map((from, i) => {
       const to = places[i + 1]!
       const along = normalize(sub(to, from))
       const [up, across] = [normalize(cross(along, [0.2, 0.35, 0.91])), [0, 0, 0] as Vec3]
-      const side = i % 2 ? up : normalize(cross(along, up))
       const middle = mix3(from, to, 0.5)
+      const side = surface
+        ? lying(normalize(gradient(surface, ...middle, 1e-3)), along, i % 2 ? LINK_TILT : -LINK_TILT)
+        : i % 2
+          ? up
+          : normalize(cross(along, up))
       const oval = Array.from({ length: LINK_CORNERS }, (_, k): Vec3 => {
         const turn = (k / LINK_CORNERS) * 2 * Math.PI
         const on = add(across, along, Math.cos(turn) * link * 0.5)
@@ -101,6 +111,10 @@ export function chain(path: readonly Vec3[], link: number, thick: number): Mesh 
     }),
   )
 }
+
+/** Which way a link is wide that lies on a surface facing `out`. */
+const lying = (out: Vec3, along: Vec3, tilt: number): Vec3 =>
+  normalize(add(normalize(cross(along, out)), out, tilt))
 
 /** A round button on a surface, a little hollow. */
 export function button(field: Field, near: Vec3, radius: number): Mesh {

@@ -210,7 +210,7 @@ export function bootChain(boot: Field): Cloth {
     const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
     return [x, 0.066 + 0.014 * Math.cos(turn), z]
   })
-  return pair(chain(traced(boot, corners, 0.008, 0.002), 0.029, 0.0023))
+  return pair(chain(traced(boot, corners, 0.008, 0.0065), 0.031, 0.0023, boot))
 }
 
 /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. Metres. */
