@@ -105,7 +105,7 @@ const LAYERS = [
 /** How many pictures of single hairs lie side by side across a sheet. */
 const STREAKS = 2.8
 /** A loose strand, millimetres. */
-const STRAND = { thick: 3, lift: 2 }
+const STRAND = { thick: 3, lift: 2.4 }
 
 /**
  * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
@@ -319,10 +319,10 @@ class Brush {
       const own = smoothstep(joined, joined + loose / 2, i)
       for (const { point, normal, across, apart, at, t, x, rise } of row) {
         const half = (apart * (between[1] - between[0])) / 2
-        const slope = (-sheet.side * 1.2 * x * rise * smoothstep(0.05, 0.5, t)) / half
+        const slope = (-sheet.side * 0.9 * x * rise * smoothstep(0.05, 0.5, t)) / half
         this.#mass.add(mix3(point, carried, own), point, normalize(add(normal, across, slope)))
         sheets.uvs.push(toAndFro(at * STREAKS), (t / end) * SOLID)
-        const groove = mix(1, 0.8, x * x * smoothstep(0.05, 0.5, t))
+        const groove = mix(1, 0.88, x * x * smoothstep(0.05, 0.5, t))
         const aged = mix(1, 1.12, smoothstep(0.5, 1, t / end))
         const light =
           (mix(1, tone, smoothstep(start, start + 0.3, t)) * aged * groove * rooted(t)) / BRIGHTEST

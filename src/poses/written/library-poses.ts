@@ -690,9 +690,9 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'A bow',
       reply: 'Thank you, thank you.',
-      body: { turn: 25, lean: 20 },
-      spine: { bend: 40 },
-      head: { nod: 32, turn: -8 },
+      body: { turn: 48, lean: 18 },
+      spine: { bend: 36 },
+      head: { nod: 25, turn: -8 },
       left: {
         shoulder: { raise: 42, dir: 85 },
         elbow: 15,
