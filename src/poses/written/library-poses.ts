@@ -94,7 +94,7 @@ export const LIBRARY_POSES: readonly (readonly [
       support: 'crouch',
       body: { turn: -25, lean: -6 },
       spine: { bend: 48 },
-      head: { nod: -22, turn: 18 },
+      head: { nod: -40, turn: 18 },
       ...both({
         shoulder: { raise: 100, dir: -4 },
         elbow: 35,
@@ -690,9 +690,9 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'A bow',
       reply: 'Thank you, thank you.',
-      body: { turn: 48, lean: 18 },
-      spine: { bend: 36 },
-      head: { nod: 25, turn: -8 },
+      body: { turn: 30, lean: 22 },
+      spine: { bend: 40 },
+      head: { nod: -27, turn: -16 },
       left: {
         shoulder: { raise: 42, dir: 85 },
         elbow: 15,

@@ -80,7 +80,7 @@ const CREEPING = 0.05
 const TUCKED = 0.005
 const TUCKS = 12
 /** So much smaller is the piece that leads into her: as wide as before, it ended as if cut where it meets her collar. */
-const NARROWS = 0.4
+const NARROWS = 0.6
 /** Locks no farther apart than this at rest (metres) hold together, up to so many times as far apart. */
 const BESIDE = 0.08
 const APART = 1.5
