@@ -106,8 +106,8 @@ it('lies on the floor when she does', () => {
 
 it('comes to rest on a shoulder that lies under it however she holds her neck and chest', () => {
   const shoulder: Cone = {
-    from: new Vector3(-0.2, 1.38, 0.03),
-    to: new Vector3(0.2, 1.38, 0.03),
+    from: new Vector3(-0.2, 1.38, 0),
+    to: new Vector3(0.2, 1.38, 0),
     radii: [0.06, 0.06],
   }
   const hair = new HairStrands(LOCK, [shoulder])

@@ -40,8 +40,11 @@ const RATES = [24, 20, 16, 13, 10, 18] as const
 /** How far it is pressed flat by its own weight: with its tips level they stood off her back. */
 const PRESSED = [0, 0.1, 0.35, 0.65, 0.9, 0] as const
 const HOOKED = RATES.length - 1
-/** The most that it turns against what carries it, radians: hair bends and never folds, as tin does. */
-const BEND = 0.5
+/**
+ * The most that it turns against what carries it, radians: hair bends and never folds, as tin does. With more, a lock fell
+ * across her mouth as she lay down.
+ */
+const BEND = 0.35
 /**
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
