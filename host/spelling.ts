@@ -2,7 +2,7 @@
 const SHORT: ReadonlyMap<string, string> = new Map(
   [
     'u you, r are, ur your, urself yourself, pls please, plz please, thx thanks, ty thanks, tysm thanks',
-    'smth something, smthn something, sth something, lil little, rn now, tmrw tomorrow, b4 before',
+    'smth something, smthn something, sth something, lil little, rn now, tmrw tomorrow, b4 before, nvm never mind',
     "gimme give me, lemme let me, wanna want to, gonna going to, im i'm, dont don't, cant can't, didnt didn't",
     "thats that's, whats what's, youre you're, lets let's, cuz because, tho though, n and, k ok",
   ]

@@ -3,7 +3,7 @@ import type { Line } from '../words'
 
 const NEW_EYES = new RegExp(
   [
-    `^(?:(?:and|now|with|have|wear|give (?:me|yourself)),? )*${COLOUR} eyes\\b`,
+    `^(?:(?:and|now|with|have|wear|try|(?:what|how) about|give (?:me|yourself)),? )*${COLOUR} eyes\\b`,
     '|\\b(?:make|change|turn) your eyes\\b|\\bchange .*\\beyes\\b|[换变改].{0,6}眼睛|眼睛.{0,3}[换变改]',
   ].join(''),
   'i',
@@ -18,7 +18,10 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
   ],
   [/^can you (?:hear|see) me\b/i, ['Yes, I can!', '能呀！']],
   [NEW_EYES, ['My eyes always stay this colour.', '我的眼睛一直是这个颜色。']],
-  [/\bcall me\b(?! \w)/i, ['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。']],
+  [
+    /\bcall me\b(?! \w)|\b(?:let's|can we|want to) (?:talk|speak|chat) on the phone\b/i,
+    ['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。'],
+  ],
   [
     /\bzoom in on\b/i,
     [
@@ -43,7 +46,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。'],
   ],
   [
-    /\b(?:bye|see you|(?:have|need|got|gotta) (?:to )?go(?: now)?)\W*$/i,
+    /^(?:(?:ok|okay|well),? )*(?:good)?bye\b|\b(?:bye|(?:see|talk to) you|(?:have|need|got|gotta) (?:to )?go(?: now)?|(?:see you|talk(?: to you)?) (?:later|soon|tomorrow))\W*$/i,
     ['Bye! Talk to you soon.', '再见！下次聊。'],
   ],
   [
@@ -61,7 +64,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ],
   ],
   [
-    /\b(why|think|opinion|should)\b|为什么|觉得|应该/i,
+    /\b(why|think|opinion|(?<!you )should)\b|为什么|觉得|应该/i,
     [
       'Honestly, I think it is simpler than it looks. It takes a little time, yes, but you never have to do it alone.',
       '说实话，我觉得没有看起来那么难。要花点时间，不过你不用一个人扛。',
@@ -75,7 +78,7 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ],
   ],
   [
-    /\b(tell|story|about|talk)\b/i,
+    /\b(?:tell (?:me|us)|story|(?:let's|can we|want to) talk|talk (?:to|with) me)\b/i,
     [
       'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
       '海边有个小地方我特别喜欢。早上很安静，然后渔船一艘接一艘地回来。你见过吗？',

@@ -46,7 +46,7 @@ export class Conversation {
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
   private before: Omit<Before, 'shows'> = { order: '', answer: '', walked: false }
-  /** What her page has done last, in her words. */
+  /** What her page has done so far, in her words. */
   private told = ''
   /** Of the user's latest line. */
   private lang: Language = 'en'
@@ -217,7 +217,7 @@ export class Conversation {
     const walked = result.control === 'motion-control' && (this.before.walked || asksCloser(line))
     this.before = { order: line, answer, walked }
     void this.say(withoutRepeats(answer, this.told))
-    this.told = answer
+    this.told += ` ${answer}`
   }
 
   /** She says whether she can, so she tries first. */

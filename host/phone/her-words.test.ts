@@ -41,5 +41,8 @@ it('offers to save a new look, and not again with the next', () => {
   const told = (look: string) => `Here you go: ${look}. I love it. Want me to save it to My Looks?`
   expect(withoutRepeats(told('Red dress'), '')).toBe(told('Red dress'))
   expect(withoutRepeats(told('Blue dress'), told('Red dress'))).toBe('Here you go: Blue dress.')
+  expect(withoutRepeats(told('Blue dress'), `${told('Red dress')} Back to how I was.`)).toBe(
+    'Here you go: Blue dress. Want me to save it to My Looks?',
+  )
   expect(withoutRepeats('I have no hat.', 'I have no hat.')).toBe('I have no hat.')
 })

@@ -56,14 +56,16 @@ export function inHerWords(result: Result, name: string, lang: Language): string
 const SENTENCES = /[^.!?。！？]+[.!?。！？]+\s*/g
 
 /**
- * What she says of a change when the last one ended with the same question, as each new look does: not once more that
- * she loves it, and that it can be saved.
+ * What she says of a change that ends with a question, as each new look does: she praises no two in the same words, and
+ * asks nothing twice in a row. `told` is all that she has said of changes, the newest last.
  */
-export function withoutRepeats(text: string, last: string): string {
+export function withoutRepeats(text: string, told: string): string {
   const [first = '', ...rest] = text.match(SENTENCES) ?? []
   const question = rest.at(-1)
-  if (!question || !/[?？]$/.test(question) || !last.endsWith(question)) return text
-  return [first, ...rest.filter((sentence) => !last.includes(sentence))].join('').trim()
+  if (!question || !/[?？]$/.test(question)) return text
+  const isNew = (sentence: string) =>
+    sentence === question ? !told.endsWith(question) : !told.includes(sentence)
+  return [first, ...rest.filter(isNew)].join('').trim()
 }
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s

@@ -1,4 +1,4 @@
-import { COLOUR, namesClothes } from '../../src/body/clothes-words'
+import { COLOUR, GARMENT, namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
 import { OTHER_PIECE, TAKE_OFF } from '../../src/body/plan-phrases'
 import { rulesPlan } from '../../src/body/rules-plan'
@@ -32,7 +32,7 @@ const ANOTHER = /^(?:(?:and|now|ok|okay),? )*another(?: one)?$|^再来一个$/
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|(?:a )?(?:different|new)|one more|(?:the )?next|(?:change|switch)(?: your| the)?) pose$/
 const DISLIKES =
-  /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
+  /\b(?:(?:don't|do not) (?:really )?like|hate) (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|\bliked (?:it|that|you) (?:better |more )?before$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
 /** Of one piece: then she tries another. */
 const DISLIKED = /^i (?:don't|do not) (?:really )?like (?<piece>(?:the|your|that|those) [\w-]+)$/
 /** 我不喜欢，换一套: she would repeat all of it. */
@@ -56,6 +56,10 @@ const AROUND = new RegExp(
     '|(?: (?:was|is|looked))?,? (?:again|instead|after all|rather|maybe|then|more|better|nicer)$',
   ].join(''),
   'g',
+)
+/** "Let's go back to my favourite dress, the red one". */
+const BACK_INTO = new RegExp(
+  `^(?:(?:ok|okay|now|let's),? )*(?:go|get) back (?:in)?to (?=(?:(?!in |with )[\\w-]+ ){0,4}(?!outfit|clothes|look)${GARMENT}(?:$|,| and | with ))`,
 )
 /** "The blue one", "in red", "make it green". */
 const THE_COLOUR = new RegExp(
@@ -100,6 +104,7 @@ export function inContext(said: string, { order, answer, shows, walked }: Before
   const { same, change } = WITH.exec(request)?.groups ?? {}
   if (change && (shows || same)) return `this outfit but ${change}`
   if (STOPS.test(request) && isPose(order)) return 'stop posing'
+  if (BACK_INTO.test(request)) return request.replace(BACK_INTO, 'wear ')
   const wanted = request.replace(AROUND, '')
   const isDressed = NEW_LOOK.test(answer) || (shows && isLook(order))
   const { colour, chinese = '' } = (isDressed && THE_COLOUR.exec(wanted)?.groups) || {}

@@ -44,9 +44,12 @@ const HOLD =
   /\bhold it\b|^hold that\W*$|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
 const COMES =
   /^(?:please )?come\b(?! on\b)|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in(?! on your (?!face|eyes|head|hair|smile))|close-?up|(?:show me|see) your face)\b/i
+/** "I can't stop laughing" and "we don't have enough milk" end nothing. */
+const STOPS =
+  /(?<!\b(?:\w+n't|cannot|a|the|bus|next) )\bstop\b|(?:^|\b(?:ok|okay|alright|that's|that is|it's),? )enough\b|^停/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, Line])[] = [
   [COMES, { action: 'walk', walk: 'closer' }, ['Here I am.', '我来了。']],
-  [/\b(stop|enough)\b|^停/i, { action: 'stop' }, ['All right.', '好的。']],
+  [STOPS, { action: 'stop' }, ['All right.', '好的。']],
 ]
 
 /** What she may hold; "it" is that only while she does. */
@@ -65,7 +68,10 @@ export const asksToHold = (line: string): boolean => HOLD.test(line) || asksToHo
 
 /** "Good boy! Roll over", "no, wave": what comes after may be an order. */
 const OPENED =
-  /^(?:(?:good (?:girl|boy|dog|puppy)|well done|thanks|thank you)(?:\s*[,.!]+\s*| (?!for\b))|no\s*[,.!]+\s*(?!thank))+(\S.*)/i
+  /^(?:(?:good (?:girl|boy|dog|puppy)|well done|thanks|thank you|lol|(?:ha|he){2,}h?)(?:\s*[,.!]+\s*| (?!for\b))|no\s*[,.!]+\s*(?!thank))+(\S.*)/i
+
+/** "Stop, that's enough lol" wants her to stop: the laugh is worth no more than a smiley. */
+const LAUGHED = /^(.*\w)\W+(?:lol|lmao|(?:ha|he){2,}h?)\W*$/i
 
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
@@ -169,17 +175,16 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
 
 function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Answer {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
-  const order = OPENED.exec(line)?.[1]
-  if (order && menu && (onlyPose(order, menu) || clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
-    return answerTo(order, name, menu, byWords)
-  }
+  const order = OPENED.exec(line)?.[1] ?? LAUGHED.exec(line)?.[1]
+  const answered = order && answerTo(order, name, menu, byWords)
+  if (answered && Object.keys(answered).length > 1) return answered // She does something.
   const only = menu && onlyPose(said, menu)
   if (only) return { say: SHOWS, commands: [{ action: 'pose', id: only.id }] }
   const simple = simpleReply(line, menu)
   // More than a face where she has a motion for it, but for that she would leave a pose.
   const isMore = simple?.face && menu && !isPosed(menu) && clipCalled(line, menu)
   if (simple && !isMore) return simple
-  const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
+  const isOrder = !tellsOfOthers(line) && (!TELLS.test(line) || /\byou\b/i.test(line))
   const clip = menu && isOrder && clipIn(line, menu)
   const greets = GREETING.test(line)
   const hello: Line = [`Hi! I’m ${name}.`, `你好！我是${name}。`]
@@ -286,7 +291,12 @@ function wornLine({ studio, current, textures }: MenuCatalogue): Line {
 
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
-  /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
+  /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about)|the (?:[\w'-]+ ){1,8}(?:was|were|looked|had))\b/i
+/** Whether a line tells what others do: "you should have seen me jump", "I saw him kneel". */
+export const tellsOfOthers = (line: string): boolean =>
+  /\byou should(?:'ve| have)? (?:see|seen|hear|heard)\b|\b(?:saw|seen?|watch(?:ed)?) (?:me|him|them|us) \w/i.test(
+    line,
+  )
 const GREETING =
   /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨|早安|早上好|下午好|晚上好)|你是谁|你叫什么/i
 

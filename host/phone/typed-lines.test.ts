@@ -70,6 +70,11 @@ it.each([
   ["please don't come closer", 'stop'],
   ["don't dance", 'stop'],
   ["don't stop dancing", 'joyful-sway'],
+  ["stop, that's enough lol", 'stop'],
+  ["i can't stop laughing lol", ''],
+  ['you should have seen me jump', ''],
+  ['i saw him kneel', ''],
+  ['you should dance', 'joyful-sway'],
   ['stay where you are', 'stop'],
   ['can you come a bit closer', 'closer'],
   ['my parents come on sunday', ''],
@@ -269,6 +274,10 @@ it.each([
   ['make the dress shorter', /know how/],
   ['show me your side', /turn me yourself/],
   ['get naked', /rather keep/],
+  ['how about green eyes', /always stay/],
+  ["let's talk on the phone", /Tap the phone/],
+  ['bye, talk later', /^Bye/],
+  ['the red dress in the window looked great', /^(?!.*know how)/],
   ['look, i am busy', /^(?!.*know how)/],
   ['close call today', /^(?!.*know how)/],
 ])('answers "%s" with no small talk where it asks for something', (line, answer) => {
@@ -323,6 +332,10 @@ it('takes a line for what it means after those before it', () => {
   expect(after('wear a dress', 'make it green')).toBe('make your dress green')
   expect(after('wear a dress', 'not that one, another')).toBe('another')
   expect(after('wear heels', 'not those, the sandals')).toBe('wear the sandals')
+  expect(after('make your hair red', 'nvm I liked it before')).toBe('change back')
+  expect(after('wear a coat', "let's get back into your green t-shirt and jeans")).toBe(
+    'wear your green t-shirt and jeans',
+  )
   expect(after('wear a coat', "I don't like the coat")).toBe('change the coat')
   expect(after('take off the coat', 'make it green')).toBe('make it green')
   expect(after('wear a dress', 'nah, the blue was better')).toBe('make your dress blue')
