@@ -107,7 +107,7 @@ const tailBent =
  * How far her tail hangs in sorrow, radians, and how strongly that is played at most: a shape moves points along straight
  * lines, so past that strength her tail would swell.
  */
-const SORROW = { tail: 1.6, played: 0.85 } as const
+const SORROW = { tail: 1.6, played: 1.06 } as const
 
 const hanging = tailBent(SORROW.tail)
 

@@ -98,7 +98,14 @@ const SHAPE_STEP = {
 }
 
 /** Shapes that are played at about half their strength at most: theirs may be twice as long, but where pieces lie close, as in her eyes. */
-const SOFT: readonly string[] = ['Brow.up', 'Eye.happy', 'Mth.BitLi-1', 'browOuterUpLeft']
+const SOFT: readonly string[] = [
+  'Brow.up',
+  'Eye.happy',
+  'Mth.BitLi-1',
+  'browOuterUpLeft',
+  'mouthFrownLeft',
+  'mouthFrownRight',
+]
 
 /** A shape that moves no point of a piece farther than this leaves that piece alone, metres: it couldn't be seen. */
 const LEAST = 0.001

@@ -139,7 +139,7 @@ const mouthSmile: ShapeField = (point, side) => {
   return add(smilingLips(point, side), outwards(point, [0.004 * cheek, 0.006 * cheek, 0.005 * cheek]))
 }
 
-const mouthFrown = bendLips({ rise: [0.0095, 0.011, -0.001, -0.0165, -0.0225], out: -0.001 })
+const mouthFrown = bendLips({ rise: [0.0098, 0.0105, -0.0005, -0.0135, -0.0175], out: -0.001 })
 
 const mouthStretch: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)

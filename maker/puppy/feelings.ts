@@ -109,8 +109,8 @@ const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.3 }],
   ['eyeWideLeft', { eyeWideLeft: 0.7, earFlickLeft: 1.9 }],
   ['eyeWideRight', { eyeWideRight: 0.7, earFlickRight: 1.9 }],
-  ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
-  ['mouthFrownRight', { mouthFrownRight: 0.75 }],
+  ['mouthFrownLeft', { mouthFrownLeft: 1.15 }],
+  ['mouthFrownRight', { mouthFrownRight: 1.15 }],
 ])
 
 /** Every shape her face is played by, plain ones and feelings. */
@@ -153,7 +153,7 @@ export const FACES: readonly ExpressionChoice[] = [
     'Mth.BitLi-1': 0.15,
   }),
   face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.7 }),
-  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 1, headTiltLeft: 0.7 }),
+  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 1, browInnerUp: 0.4, headTiltLeft: 0.7 }),
   face('startled', 'Startled', {
     'Mth.Op-2': 0.6,
     'Brow.surprised': 0.8,

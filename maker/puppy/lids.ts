@@ -33,7 +33,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['mouthFrown', { upper: 22, lower: -42, sad: 36, swell: 0 }],
+  ['mouthFrown', { upper: 19, lower: -42, sad: 46, swell: 0 }],
   ['browOuterUp', { upper: 52, lower: -44 }],
   ['browDown', { upper: 38, lower: -38, sad: -30 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],
@@ -42,7 +42,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
   ['Brow.up', { upper: 86, lower: -43 }],
-  ['Brow.sad.up', { upper: 59, lower: -43, sad: 14 }],
+  ['Brow.sad.up', { upper: 84, lower: -43, sad: -36 }],
   ['Brow.frown', { upper: 66, lower: -43 }],
   // Its frown would make fury sleepy.
   ['Brow.angry', { upper: 52, lower: -43, sad: -4 }],

@@ -143,8 +143,8 @@ export const PUZZLED: Clip = {
       browInnerUp: 0.4,
       eyeWideLeft: 0.3,
       eyeWideRight: 0.3,
-      mouthFrownLeft: 0.3,
-      mouthFrownRight: 0.3,
+      mouthFrownLeft: 0.24,
+      mouthFrownRight: 0.24,
     },
   },
   motion: {
