@@ -24,7 +24,7 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** A new look for the user's words. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
-  if (asksForUsual(plan)) return wearUsual(stylist, plan)
+  if (asksForUsual(stylist, plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
   const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
@@ -58,7 +58,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(plan) || asksForSaved(plan)) return null
+  if (asksForUsual(stylist, plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)

@@ -206,12 +206,15 @@ describe('looks', () => {
     expect(her.wears().outfit).not.toBe('swimwear')
   })
 
-  it('puts on her usual clothes for good', async () => {
-    await ask('wear a red dress')
-    expect(await text('wear your usual clothes')).toBe('Here I am, in my usual clothes.')
-    expect(her.looks.session).toBeNull()
-    expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
-  })
+  it.each(['your usual clothes', 'your green t-shirt and blue jeans'])(
+    'puts on her usual clothes for good: %s',
+    async (clothes) => {
+      await ask('wear a red dress')
+      expect(await text(`wear ${clothes}`)).toBe('Here I am, in my usual clothes.')
+      expect(her.looks.session).toBeNull()
+      expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
+    },
+  )
 
   it('puts on what the user has saved, and nothing like it', async () => {
     const saved = (name: string, garments: string) => ({ id: name, name, selection: { garments } })
