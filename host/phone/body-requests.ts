@@ -9,16 +9,7 @@ import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
 import { wayBack } from './in-context'
-import {
-  asksForFace,
-  asksToHold,
-  clipCalled,
-  clipIn,
-  clipNamed,
-  HER_MOOD,
-  onlyPose,
-  tellsOfOthers,
-} from './replies'
+import { asksForFace, asksToHold, clipCalled, clipIn, clipNamed, HER_MOOD, onlyPose } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -54,7 +45,6 @@ export function bodyRequest(
 ): BodyRequest | null {
   // To her page "freeze" is a pose of that name.
   if (asksToHold(said) || asksToRelax(said) || (menu && onlyPose(said, menu))) return null
-  if (tellsOfOthers(said)) return null
   const line = withoutFlattery(said)
   const { looks, poses } = menu?.studio ?? {}
   const posed = last === 'pose' || last === 'act'

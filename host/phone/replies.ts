@@ -1,5 +1,5 @@
 import { classifyBody } from '../../src/body/body-intent'
-import { MOTION } from '../../src/body/body-phrases'
+import { MOTION, OF_OTHERS } from '../../src/body/body-phrases'
 import { consentOf } from '../../src/body/consent'
 import { asksToHoldPose, asksToRelax } from '../../src/body/let-go'
 import { DETAIL } from '../../src/body/pose-words'
@@ -184,7 +184,7 @@ function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWord
   // More than a face where she has a motion for it, but for that she would leave a pose.
   const isMore = simple?.face && menu && !isPosed(menu) && clipCalled(line, menu)
   if (simple && !isMore) return simple
-  const isOrder = !tellsOfOthers(line) && (!TELLS.test(line) || /\byou\b/i.test(line))
+  const isOrder = !OF_OTHERS.test(line) && (!TELLS.test(line) || /\byou\b/i.test(line))
   const clip = menu && isOrder && clipIn(line, menu)
   const greets = GREETING.test(line)
   const hello: Line = [`Hi! I’m ${name}.`, `你好！我是${name}。`]
@@ -292,11 +292,6 @@ function wornLine({ studio, current, textures }: MenuCatalogue): Line {
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about)|the (?:[\w'-]+ ){1,8}(?:was|were|looked|had))\b/i
-/** Whether a line tells what others do: "you should have seen me jump", "I saw him kneel". */
-export const tellsOfOthers = (line: string): boolean =>
-  /\byou should(?:'ve| have)? (?:see|seen|hear|heard)\b|\b(?:saw|seen?|watch(?:ed)?) (?:me|him|them|us) \w/i.test(
-    line,
-  )
 const GREETING =
   /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨|早安|早上好|下午好|晚上好)|你是谁|你叫什么/i
 

@@ -80,6 +80,10 @@ export const MOTION = phrases(
   ),
 )
 
+/** Somebody else moves: "you should have seen me jump", "I saw him kneel". */
+export const OF_OTHERS =
+  /\byou should(?:'ve| have)? (?:see|seen|hear|heard)\b|\b(?:saw|seen?|watch(?:ed)?) (?:me|him|them|us) \w/i
+
 /** A change to the pose that she holds: a part of her body, and how it is to change. */
 export const POSE_EDIT = new RegExp(
   [

@@ -180,6 +180,7 @@ describe('what a sentence asks of her', () => {
     ['put your chin on your hand', 'pose hand-to-chin'],
     ['lets sit and talk', 'pose Sitting 1'],
     ['i’m going to lie down', ''],
+    ['you should have seen me sit on the cat', ''],
     ['stand up for yourself', ''],
     ['sit tight', ''],
     ['are you lying', ''],

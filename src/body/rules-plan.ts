@@ -1,7 +1,7 @@
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
 import { type BodyIntent, classifyBody, type IntentContext } from './body-intent'
-import { isStillPosition } from './body-phrases'
+import { isStillPosition, OF_OTHERS } from './body-phrases'
 import type { BodyPlan } from './body-plan'
 import { consentOf } from './consent'
 import { asksToHoldPose, asksToRelax } from './let-go'
@@ -84,7 +84,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     return { ...said, kind: 'pose', ...choosePose(sentence, poseChoices) }
   }
   const intent = classifyBody(sentence, context)
-  if (!intent || (intent.kind === 'pose' && isAboutThemselves(sentence))) return null
+  if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(sentence) || isAboutThemselves(sentence))))
+    return null
   return { ...said, ...intent, ...certainty(sentence, intent, context) }
 }
 
