@@ -30,21 +30,25 @@ export interface PassingPose extends PassingTrunk {
 const both = (leg: Leg) => ({ l: leg, r: leg })
 const alike = (...arm: Arm) => ({ arms: { l: arm, r: arm } })
 
-const DRAWN_UP: PassingTrunk = {
-  lean: -39,
-  bend: 41,
-  tilt: 5,
-  aside: 3,
-  twist: 8,
-  arms: { l: [43, 129, 77], r: [35, 115, 20] },
-  hands: ['l'],
-}
+const DRAWN_UP = { lean: -39, bend: 41, tilt: 5, aside: 3, twist: 8 }
 
 export const PASSING = Object.freeze({
-  /** On the floor, her feet drawn up to her a shoe's width apart, and a hand beside her. */
-  drawnUp: { ...DRAWN_UP, l: [114, 139, -17, 10, -4], r: [113, 139, -17, 10, -6] },
-  /** The same with her knees together. */
-  kneesTogether: { ...DRAWN_UP, l: [114, 139, -17, 10, 11], r: [113, 139, -17, 10, 9] },
+  /** On the floor, her feet drawn up to her a shoe's width apart, and a hand on either side of her. */
+  drawnUp: {
+    ...DRAWN_UP,
+    l: [114, 139, -17, 10, -4],
+    r: [113, 139, -17, 10, -6],
+    arms: { l: [43, 129, 77], r: [15, 145, 15] },
+    hands: SIDES,
+  },
+  /** The same with her knees together, over the hand that she came down on. */
+  kneesTogether: {
+    ...DRAWN_UP,
+    l: [114, 139, -17, 10, 11],
+    r: [113, 139, -17, 10, 9],
+    arms: { l: [43, 129, 77], r: [35, 115, 20] },
+    hands: ['l'],
+  },
   /** Her seat a hand's breadth over the floor, between her feet and that hand. */
   lowered: {
     lean: -24,
@@ -54,7 +58,7 @@ export const PASSING = Object.freeze({
     twist: 25,
     l: [110, 144, 14, 7, 4],
     r: [105, 143, 14, 12, 4],
-    arms: { l: [50, 118, 59], r: [30, 125, 12] },
+    arms: { l: [50, 118, 59], r: [3, 130, 25] },
     hands: ['l'],
   },
   /** In a squat, her weight over her feet and that hand on the floor already. The other one hangs beside her: between her knees it went through her skirt, and over them it crossed her face. */
@@ -66,7 +70,7 @@ export const PASSING = Object.freeze({
     twist: 36,
     l: [116, 148, 27, 5, 3],
     r: [108, 146, 28, 9, 1],
-    arms: { l: [51, 92, 39], r: [32, 110, 15] },
+    arms: { l: [51, 92, 39], r: [18, 60, 35] },
     hands: ['l'],
   },
   squat: {
