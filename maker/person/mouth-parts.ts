@@ -48,7 +48,7 @@ const EDGE_SHADE = 0.75
  */
 const GAPS = {
   shade: [0.26, 0.17, 0.14] as Vec3,
-  round: 0.9,
+  round: 0.6,
   front: 0.1,
   beside: [0.15, 0.45],
   corner: [0.85, 0.6],
@@ -61,7 +61,7 @@ const GUMS: Vec3 = [0.5, 0.14, 0.13]
 /** The gums' ends, in the shade of her cheeks. */
 const CHEEK: Vec3 = [0.36, 0.09, 0.085]
 const GUM = { along: 12, around: 6 }
-const TONGUE = { around: 24, along: 15 }
+const TONGUE = { around: 24, along: 14 }
 
 /** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
 export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {

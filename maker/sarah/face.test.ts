@@ -175,18 +175,20 @@ test('no feeling and no sound brings her teeth through her lips or her chin', ()
   expect(through).toEqual([])
 })
 
-test('as a sound begins, her lips part before her teeth show: in a slit they are a dotted line', () => {
+test('a sound parts her lips before her teeth show, in a slit a dotted line, and shows them at its height', () => {
   const edge = Float64Array.of(0, MOUTH.upper.edge, 0)
   const teeth = face.withTeeth(edge)
   const lip = mesh.marks.findIndex(({ part, row, column }) => part === 'mouth' && row === 0 && column === 0)
-  // For an F they hold her lip.
-  const sounds = [...shapes.keys()].filter((name) => /^viseme_(?!FF)/.test(name))
-  const dotted = sounds.filter((name) => {
-    const begun = [[name, 0.2]] as const
-    // Millimetres: who looks up at her sees so much more of them.
-    return shaped(begun, edge, teeth)[1]! < shaped(begun)[lip * 3 + 1]! + 1
-  })
-  expect(dotted).toEqual([])
+  /** How far the teeth come out from under her lip, millimetres. */
+  const shown = (name: string, weight: number) => {
+    const weights = [[name, weight]] as const
+    return shaped(weights)[lip * 3 + 1]! - shaped(weights, edge, teeth)[1]!
+  }
+  // For a P her lips are shut, for an F her teeth hold one.
+  const sounds = [...shapes.keys()].filter((name) => /^viseme_(?!PP|FF)/.test(name))
+  // Who looks up at her sees so much more of them.
+  expect(sounds.filter((name) => shown(name, 0.2) > -1)).toEqual([])
+  expect(sounds.filter((name) => shown(name, 1) < 0.5)).toEqual([])
 })
 
 test.each(['Mth.Sml.Tng.1', 'viseme_TH'])(
