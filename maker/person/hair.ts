@@ -129,7 +129,8 @@ export function hair(
       const locks = Math.round(sheet.locks * count)
       const key = inner ? 30 : 0
       // Locks of all widths: even ones would look like a ridged shell.
-      const line = (i: number) => (i === 0 ? 0 : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks)
+      const line = (i: number) =>
+        i === 0 ? 0 : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.85) / locks
       // The foremost lock rolls in to her face: one below it would show as a wedge beside it.
       for (let i = inner ? 1 : 0; i < locks; i++) {
         const between = [line(i), line(i + 1)] as const
@@ -144,7 +145,7 @@ export function hair(
           lift: (t) => {
             const loose = hanging(t)
             const deep = inner ? mix(-2, -5, loose) : 3.5 * loose
-            const arched = loose * (2.5 + 2 * random(i, key + 3))
+            const arched = loose * (0.8 + 4.5 * random(i, key + 3))
             const roll = i === 0 && !inner ? rolled(t) : edge(i) * loose
             return [deep + roll, deep + edge(i + 1) * loose, deep + arched]
           },
