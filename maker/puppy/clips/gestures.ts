@@ -129,6 +129,8 @@ const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(6, 3, -5)), {
   neck: { pitch: 32 },
   head: { tilt: 16, pitch: -2 },
   ears: { tilt: 18 },
+  // Her neck leans over her chest: hanging as before, it would be pressed in there.
+  medal: { pitch: -12 },
 })
 /** The same on the other side; mirrored, her ears would fall. */
 const NOR_THERE: PuppyPose = posed(mirror(DUNNO), { ears: DUNNO.ears ?? {} })
