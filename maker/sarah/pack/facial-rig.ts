@@ -25,7 +25,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
       [0, 0.6, 0],
     ],
     jaw: 2.6,
-    teeth: 6.4,
+    teeth: 8.2,
     roll: [0.22, 0.1],
     tongue: [0, -16, -6],
     lips: lips([8.6, 7.4, -6], [0, 2, -1.6], [0, -1.6, -1.2], 2.2, 0.8),
@@ -48,7 +48,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
   portraitGrin: {
     lids: { upper: 8.8, lower: 4.6 },
     jaw: 1.6,
-    teeth: 6.8,
+    teeth: 7.8,
     roll: [0.3, 0.16],
     tongue: [0, -18, -8],
     lips: lips([10.4, 6.6, -7], [0, 3, -1.8], [0, -2.8, -1.2], 2.8, 1),
