@@ -79,9 +79,15 @@ const ASLEEP: Beat = {
   },
 }
 
-/** The hand that she lets herself down on, and pushes herself up from. */
+/** The hand that she pushes herself up from. */
 const LEANING: Beat = {
   handL: { on: 'stage', ...handDown('l', [0.25, 0.04], [0.57, -0.82], [0.4, 0.3, -1]) },
+  fingersL: SHAPES.resting,
+}
+
+/** And lets herself down on: its elbow folds to where it lies as she sleeps, or it would swing past her face. */
+const LOWERING: Beat = {
+  handL: { on: 'stage', ...handDown('l', [0.25, 0.04], [0.57, -0.82], [-0.5, 0.2, 0.85]) },
   fingersL: SHAPES.resting,
 }
 
@@ -261,11 +267,12 @@ export const NAP: ClipOf<Act> = {
       // Her left hand is down before her right knee comes up: on the other knee alone she would fall.
       [4.05, { handL: PAST_THIGH }],
       [4.2, { ...BOTH_KNEES, handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] }, fingersR: SHAPES.onThigh }],
-      [4.4, LEANING],
+      [4.4, LOWERING],
       [4.65, ASIDE],
       [4.9, { handR: IN_FRONT, fingersR: null }],
       [5.1, TIPPING],
-      [5.2, { handL: TURNS_OVER, fingersL: null }],
+      [5.3, LOWERING],
+      [5.45, { handL: TURNS_OVER, fingersL: null }],
       [5.7, ASLEEP],
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
