@@ -101,7 +101,7 @@ export function setsInShoes({ catalogue, current }: Worn, text: string): readonl
     .map(garmentKey)
 }
 
-/** What she wears with the shoes that a text names, out of those sets; where there are none, the reason. */
+/** What she wears with the shoes that a text names, out of those sets; where nothing goes together, the reason. */
 export function inShoes(
   { catalogue, current, seed }: Worn,
   text: string,
@@ -110,12 +110,10 @@ export function inShoes(
 ): RelativeBatch {
   const rules = rulesFor(catalogue.characterId)
   const missing = rules ? missingPiece(rules, text) : ''
-  if (only.length === 0) {
-    return { looks: [], notes: [missing || 'I have no shoes like that to go with this.'] }
-  }
   // She has no boots, but maybe something black.
   const prompt = missing ? `${coloursIn(text).join(' ')} shoes` : text
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
+  if (looks.length === 0) return { looks, notes: [missing || 'I have no shoes like that to go with this.'] }
   return {
     looks: namedAfter(catalogue, looks, ['feet']),
     notes: [missing, ...notes].filter(Boolean),
