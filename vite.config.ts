@@ -93,7 +93,7 @@ export default defineConfig({
             { name: 'drawing', test: /three\.module/, priority: 1 },
             {
               name: 'her',
-              test: /src\/(renderer|options|motion|skin|hands|portrait|talk)\//,
+              test: /src\/(renderer|skeleton|options|motion|skin|hands|portrait|talk)\//,
               tags: ['$initial'],
             },
           ],

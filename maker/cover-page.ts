@@ -10,8 +10,8 @@ import {
   Vector3,
 } from 'three'
 import type { MeshBVH } from 'three-mesh-bvh'
-import { nameOf } from '../src/options/frames'
 import type { LookSelection } from '../src/options/look-selection'
+import { nameOf } from '../src/skeleton/frames'
 import { deformMesh } from '../src/skin/deform-mesh'
 import type { MaterialHook } from '../src/skin/material-hooks'
 import { materialsOf } from '../src/skin/materials-of'

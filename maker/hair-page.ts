@@ -1,6 +1,6 @@
 import { SkinnedMesh, Vector3 } from 'three'
 import type { MeshBVH } from 'three-mesh-bvh'
-import { nameOf } from '../src/options/frames'
+import { nameOf } from '../src/skeleton/frames'
 import { weightOn } from '../src/skin/weight-on'
 import type { Doing } from './doings'
 import { openPerformer, type Performer } from './performer'

@@ -1,7 +1,7 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
-import { wrapAngle } from '../../src/options/angles'
-import { approach } from '../../src/options/easing'
 import { EASE, NECK_SHARE, REACH } from '../../src/renderer/face/pose-head'
+import { wrapAngle } from '../../src/skeleton/angles'
+import { approach } from '../../src/skeleton/easing'
 import type { Figure, Posture, Puppet } from './puppet'
 
 const UP = new Vector3(0, 1, 0)

@@ -1,6 +1,6 @@
 import { Bone, Matrix4, Object3D, Quaternion, Vector3 } from 'three'
-import { type BoneRecord, type Frames, type MatrixRows, matrix, parts } from '../../src/options/frames'
-import { type JointedPose, PoseSkeleton, type Rotation } from '../../src/options/pose-skeleton'
+import { type BoneRecord, type Frames, type MatrixRows, matrix, parts } from '../../src/skeleton/frames'
+import { type JointedPose, PoseSkeleton, type Rotation } from '../../src/skeleton/pose-skeleton'
 import type { Vec3 } from '../forms/vec3'
 import type { Joint } from '../rig/skeleton'
 import { type Facing, type Reach, reached } from './reach'

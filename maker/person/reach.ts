@@ -1,5 +1,5 @@
 import { type Quaternion, Vector3 } from 'three'
-import type { PoseSkeleton, Rotation } from '../../src/options/pose-skeleton'
+import type { PoseSkeleton, Rotation } from '../../src/skeleton/pose-skeleton'
 import type { Vec3 } from '../forms/vec3'
 import { turnBetween } from '../motion/limb'
 

@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import { matrix } from '../../src/options/frames'
+import { matrix } from '../../src/skeleton/frames'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
 import type { Piece, ShapeOffsets, Surface } from '../gltf/model'

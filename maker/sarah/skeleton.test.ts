@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { LAYOUT } from '../../src/options/segment-layout'
+import { LAYOUT } from '../../src/skeleton/segment-layout'
 import { library } from './library'
 import { POSED_BONES } from './posed-joints'
 import { SKELETON } from './skeleton'

@@ -1,4 +1,4 @@
-import { wrapAngle } from '../options/angles'
+import { wrapAngle } from '../skeleton/angles'
 /** How far apart two headings are, 0 to half a turn. */
 export const angleBetween = (a: number, b: number): number => Math.abs(wrapAngle(b - a))
 

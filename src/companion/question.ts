@@ -1,4 +1,4 @@
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 
 /** The model that every question names. */
 export const MODEL = 'rulo-latest'

@@ -1,4 +1,4 @@
-import { clamp } from '../options/easing'
+import { clamp } from '../skeleton/easing'
 import { isSpatialAction } from './avatar-intent'
 import type { CompanionController } from './avatar3d-companion'
 import { angleBetween, turnTowards } from './heading'

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { namespaceOf } from '../options/bone-names'
-import { outwards, type Side, type Sides } from '../renderer/rig/sides'
+import { namespaceOf } from '../skeleton/bone-names'
+import { outwards, type Side, type Sides } from '../skeleton/sides'
 import type { PosedBones } from './posed-bones'
 
 /** An arm as indices into the bone list. */

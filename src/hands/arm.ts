@@ -1,6 +1,6 @@
 import { type Object3D, Quaternion, Vector3 } from 'three'
-import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { nameOf } from '../skeleton/frames'
 import type { BoundSkin } from './bound-skin'
 import type { HandModel } from './fingers/hand-anatomy'
 import { HandPoints } from './fingers/hand-points'

@@ -1,6 +1,6 @@
 import { type Bone, type BufferAttribute, Matrix4, type Object3D, SkinnedMesh, type Vector3 } from 'three'
-import { localName } from '../options/bone-names'
-import { nameOf } from '../options/frames'
+import { localName } from '../skeleton/bone-names'
+import { nameOf } from '../skeleton/frames'
 
 /**
  * A mesh's skin in the pose it was bound in, whatever she is posed in now. Places are in the space of

@@ -1,5 +1,5 @@
 import { Matrix4 } from 'three'
-import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../options/frames'
+import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../skeleton/frames'
 
 /**
  * Where poses have her bones, for one pose after another: the matrices are used again.

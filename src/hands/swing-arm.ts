@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Vector3 } from 'three'
-import type { Frame } from '../options/frames'
-import { outwards } from '../renderer/rig/sides'
+import type { Frame } from '../skeleton/frames'
+import { outwards } from '../skeleton/sides'
 import type { ArmBones } from './arm-bones'
 import type { PosedBones } from './posed-bones'
 

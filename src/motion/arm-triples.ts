@@ -1,7 +1,7 @@
 import type { HandModel } from '../hands/fingers/hand-anatomy'
 import { type ForearmReading, forearmTurn, newReading } from '../hands/wrists/forearm-turn'
-import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Frames } from '../skeleton/frames'
 
 /** An arm of a rig whose bones hang side by side: its frames lie in one space and can be read as they are. */
 export interface ArmTriple {

@@ -1,7 +1,7 @@
 import { MathUtils, Matrix4, Quaternion } from 'three'
 import { wrapDegrees } from '../hands/turns'
 import { newReading, supination } from '../hands/wrists/forearm-turn'
-import { type Frames, parts } from '../options/frames'
+import { type Frames, parts } from '../skeleton/frames'
 import { type ArmTriple, readForearm } from './arm-triples'
 
 /** Corrections smaller than this aren't made, degrees. */

@@ -1,5 +1,5 @@
-import { smoothstep } from '../options/easing'
-import { besideSpeech } from '../options/speech-presence'
+import { smoothstep } from '../skeleton/easing'
+import { besideSpeech } from '../skeleton/speech-presence'
 import type { ClipExpression, MotionAction } from './avatar3d-motion'
 import { clipSeconds } from './clip'
 import type { ClipFace } from './motion-library'

@@ -7,9 +7,9 @@ import {
   forearmTurn,
   newReading,
 } from '../hands/wrists/forearm-turn'
-import { type Frame, type Frames, parts } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { Sides } from '../renderer/rig/sides'
+import { type Frame, type Frames, parts } from '../skeleton/frames'
+import type { Sides } from '../skeleton/sides'
 import { type ArmTriple, armTriples, readForearm } from './arm-triples'
 import type { ClipRetargeting, PreparedClip } from './clip'
 import { readBone } from './keyframes'

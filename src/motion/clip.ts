@@ -1,5 +1,5 @@
-import { type FrameSource, type Frames, PoseScratch } from '../options/frames'
-import type { Side } from '../renderer/rig/sides'
+import { type FrameSource, type Frames, PoseScratch } from '../skeleton/frames'
+import type { Side } from '../skeleton/sides'
 import type { PostureCorrection } from '../talk/clips/talk-posture'
 
 /** A corner of a box in the model's space, metres. */

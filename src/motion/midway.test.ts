@@ -2,7 +2,7 @@ import { Matrix4 } from 'three'
 import { expect, it } from 'vitest'
 import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
 import { boneModel, posedBones } from '../../test/fixtures/body'
-import { parts } from '../options/frames'
+import { parts } from '../skeleton/frames'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import { isMidway } from './midway'
 

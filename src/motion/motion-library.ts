@@ -1,5 +1,5 @@
-import { isRecord } from '../options/record'
-import { isNames, isText, soundFields, type Test } from '../options/sound-fields'
+import { isRecord } from '../skeleton/record'
+import { isNames, isText, soundFields, type Test } from '../skeleton/sound-fields'
 import type { PreparedClip } from './clip'
 
 /** The face that goes with a clip: moods and face channels, each 0 to 1. */

@@ -1,6 +1,6 @@
 import { Matrix3, type Object3D, Vector3 } from 'three'
-import { type BoneRecord, parentSpace } from '../options/frames'
-import { isRecord } from '../options/record'
+import { type BoneRecord, parentSpace } from '../skeleton/frames'
+import { isRecord } from '../skeleton/record'
 import {
   type ClipGesture,
   type ClipPack,

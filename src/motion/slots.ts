@@ -1,5 +1,5 @@
-import type { Frames } from '../options/frames'
-import type { Side } from '../renderer/rig/sides'
+import type { Frames } from '../skeleton/frames'
+import type { Side } from '../skeleton/sides'
 import type * as posture from '../talk/clips/talk-posture'
 import type { ClipRetargeting, PreparedClip } from './clip'
 

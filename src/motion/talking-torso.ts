@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import { type BoneRecord, type Frames, mixFrame, type PoseScratch } from '../options/frames'
-import { SIDES } from '../renderer/rig/sides'
+import { type BoneRecord, type Frames, mixFrame, type PoseScratch } from '../skeleton/frames'
+import { SIDES } from '../skeleton/sides'
 import type { PreparedClip } from './clip'
 import { forwardOf, kneeSide, solveLeg, worldOf } from './feet/leg-solver'
 import { rowsToMatrix } from './keyframes'

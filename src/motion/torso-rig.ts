@@ -1,8 +1,8 @@
 import { Matrix4 } from 'three'
-import { localName, namespaceOf } from '../options/bone-names'
-import type { BoneRecord } from '../options/frames'
 import type { BoneGroups, RigBones } from '../renderer/rig/rig'
-import { perSide, SIDES, type Side, type Sides, sideOf } from '../renderer/rig/sides'
+import { localName, namespaceOf } from '../skeleton/bone-names'
+import type { BoneRecord } from '../skeleton/frames'
+import { perSide, SIDES, type Side, type Sides, sideOf } from '../skeleton/sides'
 
 /** A limb of two long bones as indices into the bone list. An arm is one as well: its hand is the foot. */
 export interface LimbBones {

@@ -9,9 +9,9 @@ import {
   supination,
 } from '../hands/wrists/forearm-turn'
 import type { TwistChain } from '../hands/wrists/twist-chains'
-import { localName } from '../options/bone-names'
-import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { localName } from '../skeleton/bone-names'
+import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../skeleton/frames'
 
 /** From a space down to one of its bones: indices into the bone list, and what isn't in it as it rests. */
 type Path = readonly (number | Matrix4)[]

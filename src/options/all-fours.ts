@@ -1,9 +1,9 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three'
-import { wrapAngle } from './angles'
+import { wrapAngle } from '../skeleton/angles'
+import { lerp } from '../skeleton/easing'
+import { type BoneRecord, type Frame, type Frames, OwnFrame, parentSpace, parts } from '../skeleton/frames'
 import { modelMatrices } from './authored-pose'
 import { type BearingSkin, bearingSkin, SHARES } from './bearing-skin'
-import { lerp } from './easing'
-import { type BoneRecord, type Frame, type Frames, OwnFrame, parentSpace, parts } from './frames'
 
 /** A body pitched up or down by more than this (radians) is upright: its roll can't be told from where it heads. */
 const UPRIGHT = 1.3

@@ -1,5 +1,5 @@
 import { request } from '../renderer/textures/arrival'
-import { isRecord } from './record'
+import { isRecord } from '../skeleton/record'
 
 /** One thing of a pack that a look may choose. */
 export interface AppearanceItem {

@@ -1,6 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Frames } from '../skeleton/frames'
 import type { AuthoredPose } from './character-library'
-import type { Frames } from './frames'
 import { type LookSelection, POSE_KEYS } from './look-selection'
 
 /**

@@ -1,6 +1,6 @@
 import { Matrix4 } from 'three'
+import { type BoneRecord, type Frame, type Frames, LASTING, matrix, parentSpace } from '../skeleton/frames'
 import type { AuthoredPose } from './character-library'
-import { type BoneRecord, type Frame, type Frames, LASTING, matrix, parentSpace } from './frames'
 
 /**
  * The frames of an artist's pose. Each bone stands where the pose has it in the model's space;

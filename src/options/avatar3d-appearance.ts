@@ -2,6 +2,7 @@ import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRe
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
 import { roomReflections } from '../renderer/view/studio-lights'
+import { besideSpeech, SpeechPresence } from '../skeleton/speech-presence'
 import type { BodyMask } from '../skin/body-mask'
 import { materialsOf } from '../skin/materials-of'
 import { drawUncovered } from '../skin/uncovered-triangles'
@@ -11,7 +12,6 @@ import { isStyle } from './lighting'
 import { blinkOf, expressionChoices, strengthOf, wearExpression } from './look-expression'
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
-import { besideSpeech, SpeechPresence } from './speech-presence'
 import { loadEnvironment, reflect } from './studio-environment'
 import {
   applyStyle,

@@ -12,11 +12,11 @@ import {
 import { feetInPlace } from '../../test/fixtures/feet'
 import type { FootingOptions } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { parts, sameFrames } from '../skeleton/frames'
+import { PoseSkeleton } from '../skeleton/pose-skeleton'
 import { ArtistWatch, authoredShowing } from './artist-gate'
 import { Avatar3DOptions } from './avatar3d-options'
 import type { AuthoredPose, CharacterLibrary } from './character-library'
-import { parts, sameFrames } from './frames'
-import { PoseSkeleton } from './pose-skeleton'
 import { stanceFrames } from './stance'
 
 const HANGING: Turns = { 'upperArm.l': ['z', -28], 'upperArm.r': ['z', 28] }

@@ -1,6 +1,7 @@
 import type { Box3, Mesh, Object3D } from 'three'
 import type { TorsoRig } from '../motion/torso-rig'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { type BoneRecord, copy, type Frame, type Frames, kept } from '../skeleton/frames'
 import { type ArtistWatch, deepFreeze, isChosen } from './artist-gate'
 import { authoredFrames } from './authored-pose'
 import { IDLE_PAUSE, stepBody } from './body-step'
@@ -15,7 +16,6 @@ import {
   type Outfit,
   type Prop,
 } from './character-library'
-import { type BoneRecord, copy, type Frame, type Frames, kept } from './frames'
 import { poseBlocked } from './hand-behind-back'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { applyHeldProp, type Grip, heldProp, prepareHeldProp } from './held-prop'

@@ -2,10 +2,10 @@ import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/fixtures/body'
+import { type Frames, PoseScratch, parts, sameFrames } from '../skeleton/frames'
+import { PoseSkeleton } from '../skeleton/pose-skeleton'
 import { modelMatrices } from './authored-pose'
 import { createPoseTransition, keptOnFloor, onOneClock } from './avatar3d-pose-transition'
-import { type Frames, PoseScratch, parts, sameFrames } from './frames'
-import { PoseSkeleton } from './pose-skeleton'
 
 const model = boneModel()
 const avatar = bodyAvatar(model)

@@ -1,7 +1,6 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
-import { namespaceOf } from './bone-names'
-import { FloorKeeper } from './floor-keeper'
+import { namespaceOf } from '../skeleton/bone-names'
 import {
   type BoneRecord,
   type Frame,
@@ -13,10 +12,11 @@ import {
   type PoseScratch,
   parentSpace,
   parts,
-} from './frames'
-import { jointedBlend } from './jointed-blend'
-import { PoseSkeleton } from './pose-skeleton'
-import { wholeLimbs } from './whole-limbs'
+} from '../skeleton/frames'
+import { jointedBlend } from '../skeleton/jointed-blend'
+import { PoseSkeleton } from '../skeleton/pose-skeleton'
+import { wholeLimbs } from '../skeleton/whole-limbs'
+import { FloorKeeper } from './floor-keeper'
 
 /** The pace of small changes of stance (ms). */
 const SHORTEST = 650

@@ -1,8 +1,8 @@
 import { type Object3D, SkinnedMesh, Vector3 } from 'three'
 import { heaviestBone } from '../hands/heaviest-bone'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
+import { type BoneRecord, nameOf } from '../skeleton/frames'
 import { WAYS_OUT } from './bone-boxes'
-import { type BoneRecord, nameOf } from './frames'
 
 /** A skinned point is moved by no more bones than this. */
 export const SHARES = 4

@@ -1,5 +1,5 @@
+import { smoothstep, unit } from '../skeleton/easing'
 import type { Avatar3DOptions } from './avatar3d-options'
-import { smoothstep, unit } from './easing'
 import { heldProp } from './held-prop'
 import { withoutPose } from './look-selection'
 import { applyPose, type StanceTransition, show, stepping } from './stance'

@@ -1,6 +1,6 @@
 import type { Bone, Object3D } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { type BoneRecord, type Frame, type Frames, nameOf, parts, putInto } from './frames'
+import { type BoneRecord, type Frame, type Frames, nameOf, parts, putInto } from '../skeleton/frames'
 
 /** Authored name to every node that bears it, in the model's order. */
 export function collectNodes(model: Object3D): Map<string, Object3D[]> {

@@ -1,6 +1,6 @@
+import { type MatrixRows, validMatrix } from '../skeleton/frames'
+import { isRecord } from '../skeleton/record'
 import type { ClearanceConfig } from '../skin/cloth/clearance-config'
-import { type MatrixRows, validMatrix } from './frames'
-import { isRecord } from './record'
 
 export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
 

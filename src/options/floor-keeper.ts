@@ -1,9 +1,9 @@
 import { type Matrix4, Vector3 } from 'three'
+import { lerp } from '../skeleton/easing'
+import { type BoneRecord, type Frames, OwnFrame } from '../skeleton/frames'
+import type { JointTurns, PoseSkeleton } from '../skeleton/pose-skeleton'
 import { AllFours, type WayOnFloor } from './all-fours'
 import { modelMatrices } from './authored-pose'
-import { lerp } from './easing'
-import { type BoneRecord, type Frames, OwnFrame } from './frames'
-import type { JointTurns, PoseSkeleton } from './pose-skeleton'
 
 /** A bone that hangs from no other, and the way into the space of its frames. */
 interface Root {

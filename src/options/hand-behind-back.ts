@@ -1,4 +1,4 @@
-import type { Side } from '../renderer/rig/sides'
+import type { Side } from '../skeleton/sides'
 import type { AuthoredPose } from './character-library'
 
 /**

@@ -1,9 +1,9 @@
 import { Matrix4, type Object3D, Vector3 } from 'three'
+import { copy, type Frame, parts } from '../skeleton/frames'
 import { isChosen } from './artist-gate'
 import { modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { AuthoredPose } from './character-library'
-import { copy, type Frame, parts } from './frames'
 import type { LookSelection } from './look-selection'
 
 /** How far above her hips a hand still hangs at rest, as a fraction of her torso. */

@@ -1,8 +1,8 @@
 import type { ChannelWeights } from '../renderer/face/face-channels'
 import type { FeltExpression } from '../renderer/slots'
+import { ramp, unit } from '../skeleton/easing'
+import { besideSpeech } from '../skeleton/speech-presence'
 import type { ExpressionChoice } from './character-library'
-import { ramp, unit } from './easing'
-import { besideSpeech } from './speech-presence'
 
 /** The expressions that every character may offer whose face can show them. */
 export const expressionChoices: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([

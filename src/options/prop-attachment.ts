@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
+import { nameOf } from '../skeleton/frames'
 import type { CharacterLibrary, PropSwing } from './character-library'
-import { nameOf } from './frames'
 
 /** Known props whose rest shape needs turning about a bone of their own. */
 const SWINGS: Readonly<Record<string, PropSwing>> = Object.freeze({

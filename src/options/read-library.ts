@@ -1,6 +1,6 @@
+import { isRecord } from '../skeleton/record'
+import { isId, isList, isNames, isText, isWeights, soundFields, type Test } from '../skeleton/sound-fields'
 import type { CharacterLibrary } from './character-library'
-import { isRecord } from './record'
-import { isId, isList, isNames, isText, isWeights, soundFields, type Test } from './sound-fields'
 
 /** Fields that a library may lack. Those that it must have are the options library's to check. */
 const FIELDS: Readonly<Record<string, Test>> = Object.freeze({

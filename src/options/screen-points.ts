@@ -2,6 +2,8 @@ import { Box3, Matrix4, Mesh, Vector3 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ChannelTarget } from '../renderer/face/face-channels'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
+import type { Frames } from '../skeleton/frames'
+import { Picture, type ScreenRect, Span } from '../skeleton/picture-span'
 import { hangsFree } from '../skin/cloth/hanging-garment'
 import { modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
@@ -14,8 +16,6 @@ import {
   shapedPoints,
   tipsOf,
 } from './bone-boxes'
-import type { Frames } from './frames'
-import { Picture, type ScreenRect, Span } from './picture-span'
 
 interface ScreenPoint {
   readonly x: number

@@ -1,5 +1,5 @@
 import type { Mesh, Object3D } from 'three'
-import { nameOf } from './frames'
+import { nameOf } from '../skeleton/frames'
 
 /** What an expression's sculptor moved on one mesh, at full weight. */
 export interface FaceDelta {

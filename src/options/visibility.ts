@@ -1,8 +1,8 @@
 import { type Bone, type Object3D, Skeleton, type SkinnedMesh } from 'three'
 import type { SecondaryRig } from '../renderer/rig/rig'
+import { nameOf } from '../skeleton/frames'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Outfit } from './character-library'
-import { nameOf } from './frames'
 import type { LookSelection } from './look-selection'
 import { skinnedMeshes } from './prop-attachment'
 

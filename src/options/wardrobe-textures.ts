@@ -10,6 +10,7 @@ import {
 import type { Avatar3D } from '../renderer/avatar3d'
 import { freeTexture } from '../renderer/textures/free-texture'
 import { isKTX2, transcodeKTX2 } from '../renderer/textures/texture-decoder'
+import { nameOf } from '../skeleton/frames'
 import {
   type AppearanceItem,
   type AppearancePack,
@@ -18,7 +19,6 @@ import {
   textureKey,
   variantFile,
 } from './appearance-packs'
-import { nameOf } from './frames'
 import type { PerformanceProfile } from './look-selection'
 
 /** Largest edge in pixels that a colour is loaded with. */

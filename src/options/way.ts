@@ -1,9 +1,9 @@
 import type { Lifts } from '../motion/feet/footing'
 import type { Stops } from '../motion/feet/stops'
 import type { RigBones } from '../renderer/rig/rig'
+import { easedAt } from '../skeleton/easing'
+import type { BoneRecord, Frames } from '../skeleton/frames'
 import { createPoseTransition, type PoseTransition } from './avatar3d-pose-transition'
-import { easedAt } from './easing'
-import type { BoneRecord, Frames } from './frames'
 import type { FeetOnStage } from './stance'
 
 /** How much longer than her steps a change of pose lasts. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { type Quality, renderingQuality } from '../stage/quality'
 
 /** A look as somebody proposes it. What of it she can show, her options library decides. */

@@ -22,7 +22,7 @@ import {
   text,
   textWeight,
 } from '../companion/instinct-protocol'
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { TALK_MOTIONS } from '../talk/talk-motions'
 
 type Post = (question: { readonly kind: DecisionKind; readonly body: QuestionBody }) => Promise<unknown>

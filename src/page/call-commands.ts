@@ -1,5 +1,5 @@
 import type { CaptionRow } from '../companion/caption-row'
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
 import { agentHost } from './agent-host'
 import { type BodyAnswer, bodyCommand } from './body-command'

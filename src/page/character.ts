@@ -1,4 +1,4 @@
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { messageOf } from './bridge'
 
 /** What the page needs to load a character. Paths lie inside her folder. */

@@ -1,6 +1,6 @@
 import type { NewLook, SavedLook } from '../looks/look-preview'
-import { isRecord } from '../options/record'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { isRecord } from '../skeleton/record'
 import { store, tellUser } from './bridge'
 import { keepForNextTime } from './choose'
 import type { Page } from './page'

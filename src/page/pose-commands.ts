@@ -1,4 +1,4 @@
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { DEFAULT_MODE, MODES } from '../talk/talk-modes'
 import {
   cleanMotions,

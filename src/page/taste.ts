@@ -1,5 +1,5 @@
 import type { TasteEntry, TasteMemory } from '../body/stylist'
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import { type StoreReply, store } from './bridge'
 
 const KEPT = 24 // entries of each kind

@@ -1,5 +1,5 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
-import { isRecord } from '../options/record'
+import { isRecord } from '../skeleton/record'
 import type { ProposedLook } from './address'
 
 /** The body pose of somebody who has no usual one. */

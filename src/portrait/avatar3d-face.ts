@@ -1,12 +1,12 @@
 import { Float32BufferAttribute, type Mesh } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
-import { unit } from '../options/easing'
 import type { LookSelection } from '../options/look-selection'
 import type { FaceDelta } from '../options/sculpted-face'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { driveMorph } from '../renderer/face/bind-face'
 import type { ChannelTarget } from '../renderer/face/face-channels'
 import type { AvatarFace as Face, FeltExpression } from '../renderer/slots'
+import { unit } from '../skeleton/easing'
 import { materialsOf } from '../skin/materials-of'
 
 const MOST_SCULPTS = 4

@@ -1,5 +1,5 @@
 import { DataUtils } from 'three'
-import { unit } from '../options/easing'
+import { unit } from '../skeleton/easing'
 import { filmicDisplay, LOG2_DOMAIN, TABLE_SIDE } from './display-curve'
 import type { Channels, DisplayTransform } from './portrait-settings'
 

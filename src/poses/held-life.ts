@@ -4,9 +4,9 @@ import { lengthsOf, type WalkingRig } from '../motion/feet/measures'
 import { PoseDraft } from '../motion/feet/pose-draft'
 import { leftOf, placeOf } from '../motion/feet/put-on-legs'
 import type { LimbBones } from '../motion/torso-rig'
-import { smoothstep } from '../options/easing'
-import { type Frames, PoseScratch } from '../options/frames'
-import { otherSide, perSide, SIDES, type Side, type Sides } from '../renderer/rig/sides'
+import { smoothstep } from '../skeleton/easing'
+import { type Frames, PoseScratch } from '../skeleton/frames'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../skeleton/sides'
 import type { Holds, Steadiness } from './solve/pose-holds'
 
 interface Sway {

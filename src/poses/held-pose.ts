@@ -1,5 +1,5 @@
 import type { FootingGoal } from '../motion/feet/footing'
-import type { Frames } from '../options/frames'
+import type { Frames } from '../skeleton/frames'
 import type { JointAngles } from './body/joint-angles'
 import type { HandCurls } from './body/pose-edit'
 import type { EditablePose } from './body/turned-pose'

@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import type { Sides } from '../renderer/rig/sides'
+import type { Sides } from '../skeleton/sides'
 import type { BodyCapsule } from './body/body-capsules'
 import type { JointAngles } from './body/joint-angles'
 import { PoseBody } from './body/pose-body'

@@ -1,7 +1,7 @@
 import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
-import type { Frames } from '../options/frames'
 import { POSE_KEYS } from '../options/look-selection'
+import type { Frames } from '../skeleton/frames'
 
 /** Takes her arms to where Natural has them when she changes her clothes in it. */
 export class RestingHands {

@@ -1,5 +1,5 @@
 import { BoxGeometry, Matrix4, Mesh, MeshStandardMaterial, type Object3D } from 'three'
-import type { PoseSkeleton } from '../options/pose-skeleton'
+import type { PoseSkeleton } from '../skeleton/pose-skeleton'
 import type { VirtualSeat } from './solve/virtual-support'
 
 /** What she sits on, shown only as far as one has to see why she doesn't fall. */

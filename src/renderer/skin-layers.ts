@@ -1,6 +1,6 @@
 import { type Mesh, type Object3D, SkinnedMesh } from 'three'
 import type { CharacterLibrary } from '../options/character-library'
-import { nameOf } from '../options/frames'
+import { nameOf } from '../skeleton/frames'
 import type { Avatar3D } from './avatar3d'
 import type { LayerMakers, VolumeSkinOptions } from './layer-makers'
 

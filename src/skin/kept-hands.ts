@@ -1,6 +1,6 @@
 import { BufferAttribute, type SkinnedMesh, Vector3 } from 'three'
-import { nameOf } from '../options/frames'
-import { SIDES } from '../renderer/rig/sides'
+import { nameOf } from '../skeleton/frames'
+import { SIDES } from '../skeleton/sides'
 import { weightOn } from './weight-on'
 
 const HAND_BONE = /^(hand\.|(c_)?(index|middle|ring|pinky|thumb)\d)/

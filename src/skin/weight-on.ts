@@ -1,6 +1,6 @@
 import type { SkinnedMesh } from 'three'
-import { nameOf } from '../options/frames'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
+import { nameOf } from '../skeleton/frames'
 
 /** How much of a vertex the bones of these names carry, 0 to 1. */
 export function weightOn(

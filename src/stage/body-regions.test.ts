@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { sideOf } from '../renderer/rig/sides'
+import { sideOf } from '../skeleton/sides'
 import { regionFor } from './body-regions'
 import { boneKind } from './bone-kinds'
 import { type BonePosition, landmarks, type Point } from './landmarks'

@@ -1,4 +1,4 @@
-import { type Side, sideOf } from '../renderer/rig/sides'
+import { type Side, sideOf } from '../skeleton/sides'
 import { boneKind, PART } from './bone-kinds'
 import { along, distance, dot, isPoint, type Landmarks, type Point, subtract } from './landmarks'
 

@@ -1,4 +1,4 @@
-import { localName } from '../options/bone-names'
+import { localName } from '../skeleton/bone-names'
 import type { BodyRegion } from './body-regions'
 
 /** What a bone moves, by its name. */

@@ -1,4 +1,4 @@
-import { clamp } from '../options/easing'
+import { clamp } from '../skeleton/easing'
 import { between, type Rect } from './glide'
 
 /** The closest zoom: a crop is never narrower than this part of its frame. */

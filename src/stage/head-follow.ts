@@ -1,4 +1,4 @@
-import { decay } from '../options/talk-smooth'
+import { decay } from '../skeleton/talk-smooth'
 import type { Rect } from './glide'
 
 /** Radians a second: the view has caught up with her head in about half a second. */

@@ -1,6 +1,6 @@
-import { wrapAngle } from '../options/angles'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint, Orbit } from '../renderer/view/camera'
+import { wrapAngle } from '../skeleton/angles'
 import { findFigure, goAfter, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
 import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 

@@ -1,5 +1,5 @@
-import { localName, namespaceOf } from '../options/bone-names'
-import { type Side, sideOf } from '../renderer/rig/sides'
+import { localName, namespaceOf } from '../skeleton/bone-names'
+import { type Side, sideOf } from '../skeleton/sides'
 import { type BoneKind, boneKind } from './bone-kinds'
 
 /** World coordinates in metres. */

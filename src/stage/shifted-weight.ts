@@ -1,5 +1,5 @@
-import { approach } from '../options/easing'
 import type { ChannelWeights } from '../renderer/face/face-channels'
+import { approach } from '../skeleton/easing'
 
 /** The shape that takes her weight to her other leg. It is made for the stance she stands in by herself. */
 const SHIFT = 'naturalShift'

@@ -1,4 +1,4 @@
-import { unit } from '../options/easing'
+import { unit } from '../skeleton/easing'
 import { isRect, type Rect } from './glide'
 
 /** Areas that differ by less are the same, in fractions of the stage. */

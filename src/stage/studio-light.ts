@@ -1,4 +1,4 @@
-import { smoothstep } from '../options/easing'
+import { smoothstep } from '../skeleton/easing'
 
 /** Red, green and blue. */
 export type Colour = readonly [number, number, number]

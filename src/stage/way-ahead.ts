@@ -1,7 +1,7 @@
-import { smoothstep, unit } from '../options/easing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint } from '../renderer/view/camera'
 import { headIn } from '../renderer/view/framing'
+import { smoothstep, unit } from '../skeleton/easing'
 import type { PoseChange } from './standing-place'
 
 /** Where a change of pose takes her head: a view that only goes after it always comes late. */

@@ -1,4 +1,4 @@
-import { clamp, easedAt, smoothstep, unit } from '../options/easing'
+import { clamp, easedAt, smoothstep, unit } from '../skeleton/easing'
 import type { Rect } from './glide'
 
 /** The picture may go on closing in for so long after she has arrived, ms. */

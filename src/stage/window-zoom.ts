@@ -1,7 +1,7 @@
-import { clamp } from '../options/easing'
 import type { ImagePoint, ViewRect } from '../renderer/view/camera'
 import type { PixelBox } from '../renderer/view/framing'
 import type { SurfaceFit, SurfaceRect } from '../renderer/view/viewport-follow'
+import { clamp } from '../skeleton/easing'
 import type { Rect } from './glide'
 
 // On a desktop, zooming grows her window first and goes on into a part of the picture at the display's edge.

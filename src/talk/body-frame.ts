@@ -1,6 +1,6 @@
 import { type Object3D, Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { Sides } from '../renderer/rig/sides'
+import type { Sides } from '../skeleton/sides'
 
 /** Her upper body as it stands, in the world: unit directions and metres. */
 export interface BodyFrame {

@@ -6,9 +6,9 @@ import {
   SHAPES,
   shapeAngles,
 } from '../hands/fingers/hand-shapes'
-import { unit } from '../options/easing'
-import { smoother } from '../options/talk-smooth'
-import { SIDES } from '../renderer/rig/sides'
+import { unit } from '../skeleton/easing'
+import { SIDES } from '../skeleton/sides'
+import { smoother } from '../skeleton/talk-smooth'
 import type { AvatarTalk } from './avatar-talk'
 import type { BodyFrame } from './body-frame'
 import { shrugShoulder } from './gestures/beat-arm'

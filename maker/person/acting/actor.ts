@@ -1,5 +1,5 @@
 import { type Matrix4, Quaternion, Vector3 } from 'three'
-import type { JointedPose } from '../../../src/options/pose-skeleton'
+import type { JointedPose } from '../../../src/skeleton/pose-skeleton'
 import type { Values } from '../../motion/pose'
 import { type Figure, figureOf, type Posture } from '../../motion/puppet'
 import type { Joint } from '../../rig/skeleton'

@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from 'three'
-import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
+import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/skeleton/pose-skeleton'
 import { ramp } from '../../motion/curve'
 import type { Values } from '../../motion/pose'
 import { type Reader, rad, reader, turnOf } from '../../motion/readings'

@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from 'three'
-import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
+import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/skeleton/pose-skeleton'
 import type { Vec3 } from '../../forms/vec3'
 import type { Values } from '../../motion/pose'
 import { reader, shiftOf, turned, turnOf } from '../../motion/readings'

@@ -1,7 +1,7 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { type Frames, putInto } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { SIDES } from '../../renderer/rig/sides'
+import { type Frames, putInto } from '../../skeleton/frames'
+import { SIDES } from '../../skeleton/sides'
 import { isCollarbone } from '../wrists/twist-chains'
 import type { HandModel } from './hand-anatomy'
 

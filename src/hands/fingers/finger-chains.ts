@@ -1,7 +1,7 @@
 import type { Bone, Object3D } from 'three'
-import { localName, namespaceOf } from '../../options/bone-names'
-import { nameOf } from '../../options/frames'
-import type { Side } from '../../renderer/rig/sides'
+import { localName, namespaceOf } from '../../skeleton/bone-names'
+import { nameOf } from '../../skeleton/frames'
+import type { Side } from '../../skeleton/sides'
 import { FINGERS, type Finger } from './hand-shapes'
 
 /** The prefix that a bone has in a second rig. */

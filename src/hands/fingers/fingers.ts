@@ -1,5 +1,5 @@
 import { Quaternion } from 'three'
-import { Spring, smoother } from '../../options/talk-smooth'
+import { Spring, smoother } from '../../skeleton/talk-smooth'
 import type { AvatarHands } from '../avatar3d-hands'
 import { leaning } from '../leaning'
 import { setLocal } from '../turns'

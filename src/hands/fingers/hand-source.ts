@@ -1,6 +1,6 @@
 import { inMadePose, isChosen } from '../../options/artist-gate'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 
 /** What a clip's entry may call a hand, and the shape it means. The first that fits counts. */
 const NAMED: readonly (readonly [name: RegExp, shape: string])[] = [

@@ -1,5 +1,5 @@
 import { MathUtils, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 import type { HandModel } from './hand-anatomy'
 import type { Finger, JointAngles, ShapeAngles } from './hand-shapes'
 

@@ -1,6 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { deepFreeze } from '../../options/artist-gate'
-import { decay } from '../../options/talk-smooth'
+import { decay } from '../../skeleton/talk-smooth'
 import { type Arm, newPose, poseOf } from '../arm'
 import type { AvatarHands } from '../avatar3d-hands'
 import { type Range, ROM } from '../fingers/joint-angles'

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { Spring } from '../../options/talk-smooth'
+import { Spring } from '../../skeleton/talk-smooth'
 import type { ForearmFollow } from '../wrists/forearm-turn'
 
 /** One pass of the forearm guard over one hand. Degrees. */

@@ -1,8 +1,8 @@
 import { type Object3D, SkinnedMesh, Vector3 } from 'three'
-import { localName } from '../../options/bone-names'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { forEachVertex, skinNumbers } from '../../renderer/rig/posed-vertices'
+import { localName } from '../../skeleton/bone-names'
+import { nameOf } from '../../skeleton/frames'
 import type { TorsoSample } from './torso-shape'
 
 /** Bones that carry no trunk. Collarbones and a bust's own bones do. */

@@ -1,5 +1,5 @@
 import { authoredShowing, handsLeaveAlone } from '../../options/artist-gate'
-import { smoother } from '../../options/talk-smooth'
+import { smoother } from '../../skeleton/talk-smooth'
 import type { AvatarHands } from '../avatar3d-hands'
 import type { BonePoses } from '../fingers/bone-poses'
 

@@ -1,6 +1,6 @@
 import { type Object3D, Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { Arm } from '../arm'
 import type { AvatarHands } from '../avatar3d-hands'
 import type { HandModel } from '../fingers/hand-anatomy'

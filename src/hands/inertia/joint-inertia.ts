@@ -1,5 +1,5 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import { decay } from '../../options/talk-smooth'
+import { decay } from '../../skeleton/talk-smooth'
 import { fromRotvec, rotvec } from '../turns'
 
 /** How a joint's offset dies away: rate in radians a second, and damping; below 1 it overshoots a little. */

@@ -1,6 +1,6 @@
 import { CatmullRomCurve3, MathUtils, type Matrix4, type Quaternion, Vector3 } from 'three'
-import type { BoneRecord, Frames } from '../../options/frames'
-import { outwards } from '../../renderer/rig/sides'
+import type { BoneRecord, Frames } from '../../skeleton/frames'
+import { outwards } from '../../skeleton/sides'
 
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { ramp } from '../../options/easing'
-import { outwards } from '../../renderer/rig/sides'
+import { ramp } from '../../skeleton/easing'
+import { outwards } from '../../skeleton/sides'
 import { type ArmBones, opening } from '../arm-bones'
 
 /** How an arm is held. Degrees, in the space that it was read in. */

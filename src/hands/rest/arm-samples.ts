@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, type Object3D, Vector3 } from 'three'
-import { outwards, type Side } from '../../renderer/rig/sides'
+import { outwards, type Side } from '../../skeleton/sides'
 import { type ArmBones, opening } from '../arm-bones'
 import type { HandModel } from '../fingers/hand-anatomy'
 import type { ShapeAngles } from '../fingers/hand-shapes'

@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { FINGERS } from '../fingers/hand-shapes'
 
 /** Where a pose has her bones, by name, in the model's space (metres). */

@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three'
-import type { BoneRecord, Frames } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { outwards } from '../../renderer/rig/sides'
+import type { BoneRecord, Frames } from '../../skeleton/frames'
+import { outwards } from '../../skeleton/sides'
 
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'

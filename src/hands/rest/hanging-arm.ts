@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { approach, ramp } from '../../options/easing'
-import { Spring } from '../../options/talk-smooth'
+import { approach, ramp } from '../../skeleton/easing'
+import { Spring } from '../../skeleton/talk-smooth'
 import { type ArmBones, openingOf } from '../arm-bones'
 import { turnOf } from '../turns'
 import { type ArmHold, lowShare } from './arm-repose'

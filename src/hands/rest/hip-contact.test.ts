@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { rotations, type Turns } from '../../../test/fixtures/body'
 import { dressed } from '../../../test/fixtures/clothes'
-import type { Frames } from '../../options/frames'
-import { PoseSkeleton } from '../../options/pose-skeleton'
+import type { Frames } from '../../skeleton/frames'
+import { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { PosedBones } from '../posed-bones'
 import { HipContact } from './hip-contact'
 

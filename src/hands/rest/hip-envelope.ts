@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { clamp, smoothstep } from '../../skeleton/easing'
 import type { HandEnvelope } from '../../skin/cloth/clearance-config'
 
 /** How much wider it acts than it was authored, and how far past its ends, metres: a hand is thicker than its bones. */

@@ -1,4 +1,4 @@
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { RestHull } from './rest-hull'
 
 /** Metres between samples, and how far away they are told apart. */

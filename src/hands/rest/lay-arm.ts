@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { type ArmBones, armBones } from '../arm-bones'
 import type { PosedBones } from '../posed-bones'
 import { makeUnit, rollAbout, turnOf } from '../turns'

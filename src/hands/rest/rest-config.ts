@@ -1,5 +1,5 @@
-import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import type { Frames } from '../../skeleton/frames'
 import type { HandModel } from '../fingers/hand-anatomy'
 import { emptyShape, type ShapeAngles } from '../fingers/hand-shapes'
 import { measureJoint } from '../fingers/joint-angles'

@@ -1,8 +1,8 @@
 import { BufferGeometry, Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { cloth, dressed } from '../../../test/fixtures/clothes'
-import { sameFrames } from '../../options/frames'
 import { AvatarPoseDirector } from '../../poses/avatar-pose-director'
+import { sameFrames } from '../../skeleton/frames'
 
 it('hangs her arms as close as her clothes let them', () => {
   const { options, trousers, skirt, wear } = dressed()

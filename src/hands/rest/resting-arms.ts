@@ -1,6 +1,6 @@
-import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import type { Side } from '../../renderer/rig/sides'
+import type { Frames } from '../../skeleton/frames'
+import type { Side } from '../../skeleton/sides'
 import { clearRestingHands, headBallOf } from './clear-resting-hands'
 import { type RestHost, restConfig } from './rest-config'
 import { type RestConfig, type RestStanceReport, restStance } from './resting-stance'

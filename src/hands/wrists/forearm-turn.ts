@@ -1,6 +1,6 @@
 import { MathUtils, type Quaternion, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
-import type { Side } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import type { Side } from '../../skeleton/sides'
 import type { HandModel } from '../fingers/hand-anatomy'
 import type { Range } from '../fingers/joint-angles'
 import { softLimit } from '../soft-limit'

@@ -1,8 +1,8 @@
 import { MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
-import { localName } from '../../options/bone-names'
-import type { BoneRecord } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import type { Side } from '../../renderer/rig/sides'
+import { localName } from '../../skeleton/bone-names'
+import type { BoneRecord } from '../../skeleton/frames'
+import type { Side } from '../../skeleton/sides'
 
 /** A helper bone that takes part of a limb's roll. */
 export interface TwistBone {

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
-import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import { otherSide, SIDES, type Side } from '../../skeleton/sides'
 import type { Stepping } from './foot-state'
 import type { Footing } from './footing'
 import { isLow } from './measures'

@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { unit } from '../../options/easing'
+import { unit } from '../../skeleton/easing'
 import type { LimbBones } from '../torso-rig'
 import { moveAbout } from './leg-solver'
 import type { PoseDraft } from './pose-draft'

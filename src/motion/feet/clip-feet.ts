@@ -1,6 +1,6 @@
-import { type Frames, kept, PoseScratch } from '../../options/frames'
 import { footingFor } from '../../options/stance'
-import type { Side } from '../../renderer/rig/sides'
+import { type Frames, kept, PoseScratch } from '../../skeleton/frames'
+import type { Side } from '../../skeleton/sides'
 import type { Avatar3DMotion, MotionAction } from '../avatar3d-motion'
 import { clipSeconds, type PreparedClip } from '../clip'
 import { poseAt, rawFrame } from '../keyframes'

@@ -1,5 +1,5 @@
 import { MathUtils } from 'three'
-import { perSide, SIDES } from '../../renderer/rig/sides'
+import { perSide, SIDES } from '../../skeleton/sides'
 import type { FootReading } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingOptions } from './footing'

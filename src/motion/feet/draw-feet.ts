@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { softLimit } from '../../hands/soft-limit'
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 import { type Ankle, arc } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'

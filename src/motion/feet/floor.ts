@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { unit as clamped, smoothstep } from '../../options/easing'
-import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { unit as clamped, smoothstep } from '../../skeleton/easing'
+import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { takeReading } from './contact'
 import { between, footOf, type Leg, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'

@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
-import { wrapAngle } from '../../options/angles'
+import { wrapAngle } from '../../skeleton/angles'
 import type { LegBones } from '../torso-rig'
 
 /** A point of the stage floor, in the armature's space (metres). */

@@ -1,5 +1,5 @@
 import { Quaternion } from 'three'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { Ankle, FootReading, Leg, Spot } from './foot-reading'
 import type { StepPlan } from './plan'
 

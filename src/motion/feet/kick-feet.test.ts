@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
-import { type Frames, LASTING, parts } from '../../options/frames'
+import { type Frames, LASTING, parts } from '../../skeleton/frames'
 import { mapTorso } from '../torso-rig'
 import { KickFeet, kickClip } from './kick-feet'
 import { solveLeg, worldOf } from './leg-solver'

@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import type { Frames } from '../../options/frames'
+import type { Frames } from '../../skeleton/frames'
 import type { LegBones, LimbBones, TorsoRig } from '../torso-rig'
 
 /**

@@ -1,6 +1,6 @@
 import { type Matrix4, Quaternion, Vector3 } from 'three'
-import { wrapAngle } from '../../options/angles'
-import type { Side } from '../../renderer/rig/sides'
+import { wrapAngle } from '../../skeleton/angles'
+import type { Side } from '../../skeleton/sides'
 import type { Leg } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { isFresh } from './floor'
 import { flat } from './foot-reading'
 import type { Footing, FootingGoal, FootingOptions } from './footing'

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import type { Frames } from '../../options/frames'
-import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import type { Frames } from '../../skeleton/frames'
+import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
 import type { Footing } from './footing'

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing } from './footing'
 import { endsLow, isLow, lengthsOf, type PoseReading } from './measures'

@@ -1,5 +1,5 @@
-import { wrapAngle } from '../../options/angles'
-import { SIDES } from '../../renderer/rig/sides'
+import { wrapAngle } from '../../skeleton/angles'
+import { SIDES } from '../../skeleton/sides'
 import { type Ankle, carry, type FootReading, flat, type Spot, turnAbout } from './foot-reading'
 import type { FootState, Pin, Sole } from './foot-state'
 import type { Footing } from './footing'

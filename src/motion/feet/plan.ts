@@ -1,6 +1,6 @@
 import { MathUtils, Vector3 } from 'three'
-import { wrapAngle } from '../../options/angles'
-import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { wrapAngle } from '../../skeleton/angles'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState, Stepping } from './foot-state'

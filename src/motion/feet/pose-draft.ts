@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import type { FrameSource, Frames } from '../../options/frames'
+import type { FrameSource, Frames } from '../../skeleton/frames'
 import type { LimbBones, TorsoRig } from '../torso-rig'
 import { worldOf } from './leg-solver'
 

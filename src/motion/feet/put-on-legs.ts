@@ -1,6 +1,6 @@
 import { Matrix4, Vector3 } from 'three'
-import { type Frames, parts } from '../../options/frames'
-import { SIDES, type Sides } from '../../renderer/rig/sides'
+import { type Frames, parts } from '../../skeleton/frames'
+import { SIDES, type Sides } from '../../skeleton/sides'
 import type { Footing } from './footing'
 import { forwardOf, moveAbout, solveLeg, worldOf } from './leg-solver'
 

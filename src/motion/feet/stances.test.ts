@@ -3,7 +3,7 @@ import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { type Moment, MovingSarah } from '../../../test/fixtures/moving-sarah'
 import { createPoseTransition } from '../../options/avatar3d-pose-transition'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 
 it('gets from each of her stances to every other without sliding a foot or a knee that bears her', async () => {
   const sarah = new MovingSarah()

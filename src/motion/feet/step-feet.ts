@@ -1,6 +1,6 @@
 import { MathUtils } from 'three'
-import { smoothstep } from '../../options/easing'
-import { otherSide, perSide, SIDES } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import { otherSide, perSide, SIDES } from '../../skeleton/sides'
 import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import { inOrder } from './step-order'
 
 const step = (side: Side, x: number, z = 0) => ({ side, to: { x, z, yaw: 0 } })

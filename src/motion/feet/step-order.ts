@@ -1,4 +1,4 @@
-import { otherSide, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, type Side, type Sides } from '../../skeleton/sides'
 import { between, flat, type Spot } from './foot-reading'
 
 /** A step over the floor. */

@@ -1,5 +1,5 @@
-import { smoothstep } from '../../options/easing'
-import { smoother } from '../../options/talk-smooth'
+import { smoothstep } from '../../skeleton/easing'
+import { smoother } from '../../skeleton/talk-smooth'
 import { type Ankle, arc, between, flat, type Spot } from './foot-reading'
 import type { Carried, Following, FootState, Stepping } from './foot-state'
 import { ankleFor, at, pinOf } from './pins'

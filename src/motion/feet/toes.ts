@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Vector3 } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import type { Leg } from './foot-reading'
 import type { Footing } from './footing'
 import { moveAbout } from './leg-solver'

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { PoseBody } from './pose-body'
 
 /**

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import type { Frame, FrameSource, Frames } from '../../options/frames'
-import { swingTwist } from '../../options/joint-curves'
+import type { Frame, FrameSource, Frames } from '../../skeleton/frames'
+import { swingTwist } from '../../skeleton/joint-curves'
 import { type BodyKinematics, carried } from './body-kinematics'
 import type { BodyFollower, BodySegment } from './body-segment'
 import type { BodyMember } from './bone-map'

@@ -1,7 +1,7 @@
 import { type Quaternion, Vector3 } from 'three'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 
-import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import { DEG } from './joint-angles'
 import { legOf, reach } from './reach'
 import { about, type EditablePose, TurnedPose } from './turned-pose'

@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { BoneMap } from './bone-map'
 import type { LandmarkName } from './bone-roles'
 

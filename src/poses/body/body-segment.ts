@@ -1,5 +1,5 @@
 import type { Quaternion, Vector3 } from 'three'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { BodyMember } from './bone-map'
 import type { JointAxes } from './joint-turns'
 

@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from 'three'
 import { FINGERS } from '../../hands/fingers/hand-shapes'
-import type { PoseSkeleton, SolvedSegment } from '../../options/pose-skeleton'
-import { otherSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import type { PoseSkeleton, SolvedSegment } from '../../skeleton/pose-skeleton'
+import { otherSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { InsideHit, SkinProfile } from './skin-profile'
 import { type EditablePose, squareTo } from './turned-pose'
 

@@ -1,5 +1,5 @@
 import type { Matrix4 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { type LandmarkName, landmarkOf, roleOf, spineNumber, splitName } from './bone-roles'
 
 /** One bone of a rig, in any order. */

@@ -1,5 +1,5 @@
-import { localName, namespaceOf } from '../../options/bone-names'
-import type { Side } from '../../renderer/rig/sides'
+import { localName, namespaceOf } from '../../skeleton/bone-names'
+import type { Side } from '../../skeleton/sides'
 
 /** What a bone does in the body. */
 export interface BoneRole {

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { type BodyCapsule, defaultCapsules, footCapsule, limitTrunk } from './body-capsules'
 import type { BodySegment } from './body-segment'
 import type { PoseBody } from './pose-body'

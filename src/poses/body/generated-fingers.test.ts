@@ -3,8 +3,8 @@ import { expect, it } from 'vitest'
 import { authored, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
 import { authoredFrames, modelMatrices } from '../../options/authored-pose'
 import type { AuthoredPose } from '../../options/character-library'
-import { type Frames, parts } from '../../options/frames'
-import { PoseSkeleton } from '../../options/pose-skeleton'
+import { type Frames, parts } from '../../skeleton/frames'
+import { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { generatedFingers } from './generated-fingers'
 
 const bones = posedBones(boneModel())

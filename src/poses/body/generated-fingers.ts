@@ -3,9 +3,9 @@ import { FINGERS } from '../../hands/fingers/hand-shapes'
 import { framer, modelMatrices } from '../../options/authored-pose'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import type { AuthoredPose } from '../../options/character-library'
-import { type FrameSource, type Frames, LASTING, parts } from '../../options/frames'
-import { swing } from '../../options/joint-curves'
-import type { Side } from '../../renderer/rig/sides'
+import { type FrameSource, type Frames, LASTING, parts } from '../../skeleton/frames'
+import { swing } from '../../skeleton/joint-curves'
+import type { Side } from '../../skeleton/sides'
 import type { FingerCurls } from './pose-edit'
 
 /** Shorter than this (metres) a joint's offset has no direction. */

@@ -1,5 +1,5 @@
-import { lerp } from '../../options/easing'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { lerp } from '../../skeleton/easing'
+import { SIDES, type Side } from '../../skeleton/sides'
 
 export const DEG = Math.PI / 180
 

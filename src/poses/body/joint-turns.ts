@@ -1,5 +1,5 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three'
-import { swingTwist } from '../../options/joint-curves'
+import { swingTwist } from '../../skeleton/joint-curves'
 
 /** Three unit axes a joint turns about, each carried along by the turns before it. */
 export type JointAxes = readonly [first: Vector3, second: Vector3, third: Vector3]

@@ -1,6 +1,6 @@
 import { Matrix4, type Object3D, type SkinnedMesh, Vector3 } from 'three'
-import type { PoseSkeleton, Segment } from '../../options/pose-skeleton'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import type { PoseSkeleton, Segment } from '../../skeleton/pose-skeleton'
 import { BodySurface, SOLID } from './body-surface'
 import { bodyMeshes } from './measured-body'
 import { SkinProfile } from './skin-profile'

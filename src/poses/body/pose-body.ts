@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import { type Frame, type FrameSource, type Frames, LASTING } from '../../options/frames'
+import { type Frame, type FrameSource, type Frames, LASTING } from '../../skeleton/frames'
 import { type BodyCapsule, defaultCapsules } from './body-capsules'
 import { framesOf } from './body-frames'
 import { type BodyKinematics, blankKinematics, carried, fk, turned } from './body-kinematics'

@@ -1,4 +1,4 @@
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { PoseSpec } from '../solve/pose-spec'
 
 /** How far thumb, index, middle, ring and pinky are closed: 0 is the rig's flat hand, 1 its fist. */

@@ -1,5 +1,5 @@
-import { clamp } from '../../options/easing'
-import { SIDES } from '../../renderer/rig/sides'
+import { clamp } from '../../skeleton/easing'
+import { SIDES } from '../../skeleton/sides'
 import { cloneAngles, type JointAngles, type SideAngles } from './joint-angles'
 
 export type Range = readonly [lower: number, upper: number]

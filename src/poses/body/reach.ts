@@ -1,6 +1,6 @@
 import type { Quaternion, Vector3 } from 'three'
-import { swing } from '../../options/joint-curves'
-import { outwards, type Side } from '../../renderer/rig/sides'
+import { swing } from '../../skeleton/joint-curves'
+import { outwards, type Side } from '../../skeleton/sides'
 import { about, squareTo, type TurnedPose } from './turned-pose'
 
 /** A limb of two bones by its segments, and which way it folds: forwards or backwards. */

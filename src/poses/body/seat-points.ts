@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Sides } from '../../skeleton/sides'
 import { type BodyKinematics, carried } from './body-kinematics'
 import { zeroAngles } from './joint-angles'
 import type { PoseBody } from './pose-body'

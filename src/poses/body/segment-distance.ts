@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { unit } from '../../options/easing'
+import { unit } from '../../skeleton/easing'
 
 /** A squared length below this is a point. */
 const POINT = 1e-12

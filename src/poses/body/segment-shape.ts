@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { BodyRest } from './body-rest'
 import type { BodySegment } from './body-segment'
 import { DEG } from './joint-angles'

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { parts } from '../../options/frames'
-import { SIDES } from '../../renderer/rig/sides'
+import { parts } from '../../skeleton/frames'
+import { SIDES } from '../../skeleton/sides'
 import { findSpot, findTouching } from './body-spots'
 import { type BodyPoints, percentile } from './fit-capsules'
 import type { PoseBody } from './pose-body'

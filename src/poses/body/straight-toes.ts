@@ -1,4 +1,4 @@
-import type { BoneRecord, Frames } from '../../options/frames'
+import type { BoneRecord, Frames } from '../../skeleton/frames'
 import { landmarkOf, splitName } from './bone-roles'
 
 /**

@@ -1,6 +1,12 @@
 import { Quaternion, type Vector3 } from 'three'
-import type { JointedPose, PoseSkeleton, Rotation, Segment, SolvedSegment } from '../../options/pose-skeleton'
-import type { Side } from '../../renderer/rig/sides'
+import type {
+  JointedPose,
+  PoseSkeleton,
+  Rotation,
+  Segment,
+  SolvedSegment,
+} from '../../skeleton/pose-skeleton'
+import type { Side } from '../../skeleton/sides'
 import type { HandCurls } from './pose-edit'
 
 /** What one of her hands rests on: a place on her trunk, or one of the named places elsewhere. */

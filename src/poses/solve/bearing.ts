@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { JointAngles } from '../body/joint-angles'
 import type { PosedBody } from './posed-body'
 

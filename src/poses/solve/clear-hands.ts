@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { BodySurface, SurfaceHit } from '../body/body-surface'
 import { DEG } from '../body/joint-angles'
 import type { EditablePose } from '../body/turned-pose'

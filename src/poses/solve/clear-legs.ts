@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { otherSide, outwards, SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, outwards, SIDES, type Side } from '../../skeleton/sides'
 import { type BodySurface, type ProbeSphere, SOLID, type Solved, type SurfaceHit } from '../body/body-surface'
 import type { EditablePose } from '../body/turned-pose'
 import { moveFoot } from './limb-moves'

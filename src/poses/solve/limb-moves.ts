@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import { armOf, legOf, reach } from '../body/reach'
 import { about, type EditablePose, squareTo, TurnedPose } from '../body/turned-pose'
 

@@ -1,5 +1,5 @@
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES, type Side, sideOf } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { SIDES, type Side, sideOf } from '../../skeleton/sides'
 import { DEG } from '../body/joint-angles'
 import { type EditablePose, TurnedPose } from '../body/turned-pose'
 import { lowerBody, moveFoot, moveHand, swingLegUp, twistThigh } from './limb-moves'

@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { otherSide, outwards, type Side } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { otherSide, outwards, type Side } from '../../skeleton/sides'
 import { type BodySurface, fingerProbes } from '../body/body-surface'
 import { armOf, reach } from '../body/reach'
 import { type EditablePose, type HandContact, squareTo, TurnedPose } from '../body/turned-pose'

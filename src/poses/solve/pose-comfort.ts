@@ -1,4 +1,4 @@
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { type BodyAngles, DEG, type JointAngles, type SideAngles } from '../body/joint-angles'
 import { hipAbd, hipFlex, maxRaise, type Range, ROM } from '../body/pose-rom'
 

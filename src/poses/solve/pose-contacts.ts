@@ -1,4 +1,4 @@
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { BodySegment } from '../body/body-segment'
 import { type BodySpot, findSpot, findTouching, splitSide } from '../body/body-spots'
 import type { BodyVolumes } from '../body/pose-collide'

@@ -1,4 +1,4 @@
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { findSpot } from '../body/body-spots'
 import type { BodyVolumes } from '../body/pose-collide'
 import { allContacts } from './pose-contacts'

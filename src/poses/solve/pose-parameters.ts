@@ -1,4 +1,4 @@
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { ANGLES, DEG, type JointAngles, type SideAngles } from '../body/joint-angles'
 
 /** One number that the solver may change. */

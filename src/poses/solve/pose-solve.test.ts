@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../../maker/sarah/skeleton'
 import { flatRig } from '../../../test/fixtures/anatomy'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { angleDistance } from '../body/joint-angles'
 import { PoseBody } from '../body/pose-body'
 import { POSE_LIBRARY, poseById } from '../written/pose-library'

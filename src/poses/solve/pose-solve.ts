@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { parts } from '../../options/frames'
-import { perSide, type Side } from '../../renderer/rig/sides'
+import { parts } from '../../skeleton/frames'
+import { perSide, type Side } from '../../skeleton/sides'
 import { cloneAngles, type JointAngles, zeroAngles } from '../body/joint-angles'
 import type { PoseBody } from '../body/pose-body'
 import { BodyVolumes } from '../body/pose-collide'

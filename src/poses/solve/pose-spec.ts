@@ -1,4 +1,4 @@
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { SomeAngles } from '../body/joint-angles'
 
 /** A part of her that is to touch something. */

@@ -1,4 +1,4 @@
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { ANGLES, type BodyAngles, type JointAngles, type SideAngles, zeroAngles } from '../body/joint-angles'
 import type { BodyVolumes } from '../body/pose-collide'
 import { clampToROM, type RangeMove, relaxedAngles } from '../body/pose-rom'

@@ -1,6 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import { swingTwist } from '../../options/joint-curves'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { swingTwist } from '../../skeleton/joint-curves'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { BodyCapsule, Sole } from '../body/body-capsules'
 import { type BodyKinematics, blankKinematics } from '../body/body-kinematics'
 import type { BodySpot } from '../body/body-spots'

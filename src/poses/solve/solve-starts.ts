@@ -1,4 +1,4 @@
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import { cloneAngles, type JointAngles } from '../body/joint-angles'
 import { PARAMS, type Parameter } from './pose-parameters'
 import type { SolveReport } from './solve-report'

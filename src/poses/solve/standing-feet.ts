@@ -1,5 +1,5 @@
-import type { JointedPose, PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES, type Side, sideOf } from '../../renderer/rig/sides'
+import type { JointedPose, PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { SIDES, type Side, sideOf } from '../../skeleton/sides'
 import type { EditablePose } from '../body/turned-pose'
 import { carryHips } from './limb-moves'
 

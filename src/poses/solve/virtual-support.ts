@@ -6,8 +6,8 @@ import {
   HEAD_RADIUS,
   type HeadBall,
 } from '../../hands/rest/body-clearance'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { SIDES } from '../../skeleton/sides'
 import { alongHer, legLength, type Triple } from '../body/body-numbers'
 import type { EditablePose } from '../body/turned-pose'
 

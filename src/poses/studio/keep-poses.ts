@@ -1,4 +1,4 @@
-import { isRecord } from '../../options/record'
+import { isRecord } from '../../skeleton/record'
 import { curlsOf } from '../body/pose-edit'
 import type { PoseStudio } from './pose-studio'
 import { type MyPose, readMine, readMyPose } from './read-my-poses'

@@ -1,5 +1,5 @@
-import { isRecord } from '../../options/record'
-import { SIDES } from '../../renderer/rig/sides'
+import { isRecord } from '../../skeleton/record'
+import { SIDES } from '../../skeleton/sides'
 import { ANGLES, type JointAngles, zeroAngles } from '../body/joint-angles'
 import type { PoseSpec } from '../solve/pose-spec'
 import type { WrittenPoseSpec } from '../written/written-pose'

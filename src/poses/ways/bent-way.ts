@@ -1,5 +1,5 @@
-import { clamp, smoothstep } from '../../options/easing'
-import { SIDES } from '../../renderer/rig/sides'
+import { clamp, smoothstep } from '../../skeleton/easing'
+import { SIDES } from '../../skeleton/sides'
 import { type JointAngles, type SideAngles, swungArm } from '../body/joint-angles'
 import { ROM } from '../body/pose-rom'
 import type { Route } from './route'

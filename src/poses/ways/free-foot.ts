@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { DEG, type JointAngles } from '../body/joint-angles'
 import { segmentDistance } from '../body/segment-distance'
 import type { PosedBody } from '../solve/posed-body'

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { unit } from '../../options/easing'
-import { otherSide, perSide, SIDES, type Side } from '../../renderer/rig/sides'
+import { unit } from '../../skeleton/easing'
+import { otherSide, perSide, SIDES, type Side } from '../../skeleton/sides'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { decompose3 } from '../body/joint-turns'
 import { type Bearing, hasLanded } from '../solve/bearing'

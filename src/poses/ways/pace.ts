@@ -1,4 +1,4 @@
-import { easedAt, smoothstep } from '../../options/easing'
+import { easedAt, smoothstep } from '../../skeleton/easing'
 
 /** How far she has come on a way at a part of its time, and when she has come so far: all 0 to 1. */
 export interface Pace {

@@ -1,4 +1,4 @@
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { type JointAngles, lerpAngles, zeroAngles } from '../body/joint-angles'
 import { relaxedAngles } from '../body/pose-rom'
 

@@ -1,8 +1,8 @@
 import { planArmPath } from '../../hands/rest/arm-path'
 import { headBallOf } from '../../hands/rest/clear-resting-hands'
 import { createPoseTransition } from '../../options/avatar3d-pose-transition'
-import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import type { Frames } from '../../skeleton/frames'
 import type { PosePath } from '../held-pose'
 
 /**

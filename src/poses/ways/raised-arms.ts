@@ -1,5 +1,5 @@
-import { smoothstep } from '../../options/easing'
-import { SIDES } from '../../renderer/rig/sides'
+import { smoothstep } from '../../skeleton/easing'
+import { SIDES } from '../../skeleton/sides'
 import { type JointAngles, lerpShoulder, type SideAngles } from '../body/joint-angles'
 
 /** How an arm passes her shoulder's height: before her, its hand by her face (degrees). */

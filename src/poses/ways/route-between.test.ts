@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { flatRig } from '../../../test/fixtures/anatomy'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import { type JointAngles, zeroAngles } from '../body/joint-angles'
 import { PoseBody } from '../body/pose-body'
 import { bearingOf } from '../solve/bearing'

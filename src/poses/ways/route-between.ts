@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { wrapDegrees } from '../../hands/turns'
-import { SIDES, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Sides } from '../../skeleton/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, type JointAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf } from '../solve/bearing'

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { clamp, lerp, smoothstep, unit } from '../../options/easing'
-import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { clamp, lerp, smoothstep, unit } from '../../skeleton/easing'
+import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import type { BodyCapsule } from '../body/body-capsules'
 import { type BodyKinematics, blankKinematics, carried, fk, turned } from '../body/body-kinematics'
 import type { JointAngles } from '../body/joint-angles'

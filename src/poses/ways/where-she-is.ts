@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { JointAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf, feetDown, isOnBothFeet, kneesUnder } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'

@@ -1,5 +1,5 @@
 import { MathUtils } from 'three'
-import { outwards, type Side } from '../../renderer/rig/sides'
+import { outwards, type Side } from '../../skeleton/sides'
 import type { BodyNumbers, FootPlace } from '../body/body-numbers'
 
 /** A way to stand or sit. Lengths are in legs and angles in degrees; what is missing is 0. */

@@ -1,6 +1,6 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { poseBlocked } from '../../options/hand-behind-back'
-import { outwards, SIDES, type Side, sideOf } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side, sideOf } from '../../skeleton/sides'
 import { alongHer, type BodyNumbers, placeBody } from '../body/body-numbers'
 import type { BodySurface } from '../body/body-surface'
 import type { FingerCurls } from '../body/pose-edit'

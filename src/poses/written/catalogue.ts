@@ -1,7 +1,7 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { bodyPoses } from '../../options/hand-behind-back'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { SIDES } from '../../skeleton/sides'
 import { BODY_STANCES } from './body-stances'
 import type { CatalogueEntry } from './made-pose'
 

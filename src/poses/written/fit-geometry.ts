@@ -1,5 +1,5 @@
 import { MathUtils } from 'three'
-import { outwards, SIDES, type Side } from '../../renderer/rig/sides'
+import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import type { Triple } from '../body/body-numbers'
 
 import { type ArmNumbers, armNumbers, type GeneratedGeometry } from './generated-geometry'

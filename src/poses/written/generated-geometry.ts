@@ -1,5 +1,5 @@
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { alongHer, type BodyNumbers, placeBody, type Triple, torsoTurn } from '../body/body-numbers'
 import type { FingerCurls } from '../body/pose-edit'
 import type { EditablePose } from '../body/turned-pose'

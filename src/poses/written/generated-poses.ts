@@ -1,5 +1,5 @@
 import { headBallOf } from '../../hands/rest/clear-resting-hands'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { BodyNumbers } from '../body/body-numbers'
 import { DEG } from '../body/joint-angles'
 import type { EditablePose } from '../body/turned-pose'

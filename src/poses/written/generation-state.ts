@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { HEAD_RADIUS } from '../../hands/rest/body-clearance'
-import type { PoseSkeleton } from '../../options/pose-skeleton'
-import { outwards, type Side } from '../../renderer/rig/sides'
+import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
+import { outwards, type Side } from '../../skeleton/sides'
 import {
   alongHer,
   asTriple,

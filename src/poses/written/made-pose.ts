@@ -1,5 +1,5 @@
 import { MathUtils } from 'three'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { Triple } from '../body/body-numbers'
 import { DEG } from '../body/joint-angles'
 import { HEAD_AHEAD, type HeadTurn } from '../held-pose'

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
-import { PoseSkeleton } from '../../options/pose-skeleton'
+import { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { type BodyNumbers, type FootPlace, placeBody } from '../body/body-numbers'
 import { fitLegs } from '../solve/fit-legs'
 import { stanceNumbers } from './body-stances'

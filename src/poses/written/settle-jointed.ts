@@ -1,5 +1,5 @@
 import { Quaternion } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../skeleton/sides'
 import type { BodySurface } from '../body/body-surface'
 import { humanJoints } from '../body/human-joints'
 import { armOf } from '../body/reach'

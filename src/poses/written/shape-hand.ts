@@ -1,6 +1,6 @@
 import { framer, modelMatrices } from '../../options/authored-pose'
-import type { BoneRecord, Frames } from '../../options/frames'
-import type { Side } from '../../renderer/rig/sides'
+import type { BoneRecord, Frames } from '../../skeleton/frames'
+import type { Side } from '../../skeleton/sides'
 
 const FINGER = /^(?:c_)?(thumb|index|middle|ring|pinky)/
 

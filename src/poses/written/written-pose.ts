@@ -1,4 +1,4 @@
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES } from '../../skeleton/sides'
 import type { SideAngles, SomeAngles } from '../body/joint-angles'
 import type { PoseContact, PoseSpec } from '../solve/pose-spec'
 

@@ -1,4 +1,4 @@
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 
 /** The small involuntary life of her eyes at one moment. */
 export interface AttentionSample {

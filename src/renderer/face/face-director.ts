@@ -1,5 +1,5 @@
-import { approach } from '../../options/easing'
-import { besideSpeech, SpeechPresence } from '../../options/speech-presence'
+import { approach } from '../../skeleton/easing'
+import { besideSpeech, SpeechPresence } from '../../skeleton/speech-presence'
 import { addChannels, type ChannelWeights, type FaceWeights } from './face-channels'
 import {
   type BoundFacePart,

@@ -1,5 +1,5 @@
-import { unit } from '../../options/easing'
 import { blinkOf } from '../../options/look-expression'
+import { unit } from '../../skeleton/easing'
 import { addChannels, type FaceWeights } from './face-channels'
 import type { FaceMood } from './felt-expressions'
 

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import { unit } from '../../options/easing'
 import { blinkOf } from '../../options/look-expression'
+import { unit } from '../../skeleton/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameExpression, FrameState } from '../frame-state'
 import type { ViewRect } from '../view/camera'

@@ -1,5 +1,5 @@
-import { approach, smoothstep } from '../../options/easing'
-import { isRecord } from '../../options/record'
+import { approach, smoothstep } from '../../skeleton/easing'
+import { isRecord } from '../../skeleton/record'
 import type { ChannelWeights } from './face-channels'
 
 /** A small face gesture that she makes unasked. Times in seconds. */

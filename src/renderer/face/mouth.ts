@@ -1,4 +1,4 @@
-import { approach, unit } from '../../options/easing'
+import { approach, unit } from '../../skeleton/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import {

@@ -1,5 +1,5 @@
 import { Quaternion, Vector3 } from 'three'
-import { swingTwist } from '../../options/joint-curves'
+import { swingTwist } from '../../skeleton/joint-curves'
 import type { Avatar3D } from '../avatar3d'
 
 const STRAIGHT = new Quaternion()

@@ -1,5 +1,5 @@
 import { type Object3D, type Ray, Raycaster, SkinnedMesh, Vector2, Vector3 } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
 import { fullLens, type ImagePoint, wholeLens } from '../view/camera'
 import { forEachVisibleMesh } from '../view/framing'

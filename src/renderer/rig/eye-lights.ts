@@ -1,5 +1,5 @@
 import { CustomBlending, type Mesh, OneFactor, OneMinusSrcAlphaFactor, SrcAlphaFactor } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 import { materialsOf } from '../../skin/materials-of'
 
 /** What is drawn before the rest of her, in this order. */

@@ -11,8 +11,8 @@ import {
   Vector3,
 } from 'three'
 import { heaviestBone } from '../../hands/heaviest-bone'
-import { smoothstep } from '../../options/easing'
-import { nameOf } from '../../options/frames'
+import { smoothstep } from '../../skeleton/easing'
+import { nameOf } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
 import type { AvatarClearance } from '../slots'
 import { forEachVisibleMesh } from '../view/framing'

@@ -1,6 +1,6 @@
 import type { Mesh } from 'three'
-import { nameOf } from '../../options/frames'
 import { isSkin } from '../../options/surfaces'
+import { nameOf } from '../../skeleton/frames'
 import { materialsOf } from '../../skin/materials-of'
 
 /** What lies behind her lips. */

@@ -8,7 +8,7 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVisibleMesh } from '../view/framing'
 import { herRotation } from './facing'

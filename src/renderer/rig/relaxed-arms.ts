@@ -1,8 +1,8 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import type { Side } from '../../skeleton/sides'
 import type { Avatar3D } from '../avatar3d'
 import { herRotation } from './facing'
 import type { BoneGroups, RigBones } from './rig'
-import type { Side } from './sides'
 
 /** Where the segments of a resting arm point, in her own axes: down, `out` to the arm's side, `front` forwards. */
 const HANGING = Object.freeze({

@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D, type SkinnedMesh, Vector3 } from 'three'
-import type { BoneRecord } from '../../options/frames'
+import type { BoneRecord } from '../../skeleton/frames'
 
 const point = new Vector3()
 

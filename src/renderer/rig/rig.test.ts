@@ -1,9 +1,9 @@
 import { Bone, Group, MathUtils, type Object3D, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import type { Side } from '../../skeleton/sides'
 import type { Avatar3D } from '../avatar3d'
 import { relaxArms } from './relaxed-arms'
 import { collectBones, findRigs, type RigBones } from './rig'
-import type { Side } from './sides'
 
 type Tree = { [name: string]: Tree }
 

@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
-import { localName, namespaceOf } from '../../options/bone-names'
-import { nameOf } from '../../options/frames'
+import { localName, namespaceOf } from '../../skeleton/bone-names'
+import { nameOf } from '../../skeleton/frames'
+import { type Side, type Sides, sideOf } from '../../skeleton/sides'
 import type { Avatar3D } from '../avatar3d'
-import { type Side, type Sides, sideOf } from './sides'
 
 /** A rig's primary bones by role. */
 export interface RigBones {

@@ -1,4 +1,4 @@
-import { unit } from '../../options/easing'
+import { unit } from '../../skeleton/easing'
 import { VISEMES } from '../face/face-channels'
 import type { LipSyncSample } from './lip-sync'
 import type { VisemeFrame } from './speech-analysis'

@@ -1,5 +1,5 @@
 import { Euler, MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 import type { Avatar3D } from '../avatar3d'
 import { boxCorner, type ImageRect, type Orbit, toImage, wholeLens } from './camera'
 import type { LayoutBoxes, PixelBox } from './framing'

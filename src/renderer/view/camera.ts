@@ -1,5 +1,5 @@
 import { type Box3, type PerspectiveCamera, Vector3 } from 'three'
-import { wrapAngle } from '../../options/angles'
+import { wrapAngle } from '../../skeleton/angles'
 import type { Avatar3D } from '../avatar3d'
 
 /** The camera's direction about the middle of her framing box. Radians. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
-import type { Frames } from '../../options/frames'
 import type { LookSelection } from '../../options/look-selection'
+import type { Frames } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { boxCorner, type ImagePoint, type ImageRect, type Orbit, type ViewRect } from './camera'

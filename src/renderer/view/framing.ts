@@ -1,6 +1,6 @@
 import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { modelMatrices } from '../../options/authored-pose'
-import type { Frames } from '../../options/frames'
+import type { Frames } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVertex } from '../rig/posed-vertices'
 import { boxCorner, framingBox, type ImagePoint } from './camera'

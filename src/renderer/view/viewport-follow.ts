@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
 import type { PoseSpan, ScreenPoints } from '../../options/screen-points'
+import { clamp } from '../../skeleton/easing'
 import type { Avatar3D } from '../avatar3d'
 import { fullLens, toImage } from './camera'
 

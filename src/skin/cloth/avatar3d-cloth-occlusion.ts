@@ -15,10 +15,10 @@ import {
   Vector2,
   WebGLRenderTarget,
 } from 'three'
-import { clamp } from '../../options/easing'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { DrawLayer } from '../../renderer/slots'
+import { clamp } from '../../skeleton/easing'
+import { nameOf } from '../../skeleton/frames'
 import { followHooks, setHook } from '../material-hooks'
 import { materialsOf } from '../materials-of'
 import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'

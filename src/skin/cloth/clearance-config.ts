@@ -1,5 +1,5 @@
-import { isRecord } from '../../options/record'
-import type { Sides } from '../../renderer/rig/sides'
+import { isRecord } from '../../skeleton/record'
+import type { Sides } from '../../skeleton/sides'
 
 export type Point = readonly [x: number, y: number, z: number]
 

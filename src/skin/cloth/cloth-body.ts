@@ -1,5 +1,5 @@
 import { type Matrix4, type Object3D, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
+import { clamp } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec } from './clearance-config'
 

@@ -1,5 +1,5 @@
 import { type Matrix4, type Object3D, Vector3, Vector4 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { clamp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { ClearanceConfig } from './clearance-config'
 

@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D, SkinnedMesh, Vector3, type Vector4 } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 
 export const CLOTH_FLOOR = Object.freeze({
   /** How far fabric is moved outward from her middle for each metre that it reached below the floor. */

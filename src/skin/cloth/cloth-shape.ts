@@ -1,5 +1,5 @@
 import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { clamp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec, SheetSpec } from './clearance-config'
 import { limbSwing } from './limb-swing'

@@ -1,5 +1,5 @@
 import { DataTexture, FloatType, type Matrix4, RGBAFormat, Vector3, type Vector4 } from 'three'
-import { clamp } from '../../options/easing'
+import { clamp } from '../../skeleton/easing'
 import type { SheetSpec } from './clearance-config'
 
 /** How far apart its joints lie, metres: half as far shows no more, and takes four times as long. */

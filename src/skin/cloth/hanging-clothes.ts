@@ -1,5 +1,5 @@
 import type { Matrix4, Object3D, SkinnedMesh, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
+import { clamp } from '../../skeleton/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
 import { ClothShape } from './cloth-shape'

@@ -8,7 +8,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 import { deformMesh, hookSurface } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'

@@ -1,7 +1,7 @@
 import { DataTexture, FloatType, Matrix4, type Object3D, RedFormat, SkinnedMesh, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
-import { nameOf } from '../../options/frames'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { clamp } from '../../skeleton/easing'
+import { nameOf } from '../../skeleton/frames'
+import { SIDES, type Side } from '../../skeleton/sides'
 import { weightOn } from '../weight-on'
 import type { LegSpec } from './clearance-config'
 

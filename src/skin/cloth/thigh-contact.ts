@@ -1,5 +1,5 @@
 import { Matrix3, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { clamp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { LegSpec } from './clearance-config'
 import type { LegProfile } from './leg-profile'

@@ -1,6 +1,6 @@
 import { BufferAttribute, type BufferGeometry, type Mesh, type SkinnedMesh, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
-import { nameOf } from '../../options/frames'
+import { smoothstep } from '../../skeleton/easing'
+import { nameOf } from '../../skeleton/frames'
 
 /** Eases from 0 at `from` to 1 at `to`. */
 export const rise = (value: number, from: number, to: number): number =>

@@ -1,5 +1,5 @@
 import { deepFreeze } from '../../options/artist-gate'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { LegSpec } from '../cloth/clearance-config'
 
 /** Above the one a skirt moves with her skin, below it hangs free; metres. The thighs push just what hangs. */

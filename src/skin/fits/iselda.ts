@@ -1,6 +1,6 @@
 import { type BufferGeometry, type Mesh, SkinnedMesh, Vector3 } from 'three'
-import { nameOf } from '../../options/frames'
 import type { GarmentFit } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 import { weightOn } from '../weight-on'
 import { easeGarment } from './ease-garment'
 import { hasSkin, rise } from './fitted-geometry'

@@ -1,6 +1,6 @@
 import { type BufferGeometry, type Mesh, SkinnedMesh } from 'three'
-import { nameOf } from '../../options/frames'
 import type { GarmentFit } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 import { dropTriangles, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'

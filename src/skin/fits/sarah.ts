@@ -1,5 +1,5 @@
-import { nameOf } from '../../options/frames'
 import type { GarmentFit } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 import { bindSarahBodyBrief } from './body-brief'
 import { easeGarment } from './ease-garment'
 import { rise } from './fitted-geometry'

@@ -1,5 +1,5 @@
 import { BufferAttribute, type Object3D, SkinnedMesh } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 import { hasSkin, numbersOf } from './fitted-geometry'
 import type { SkinGrid } from './skin-grid'
 

@@ -1,6 +1,6 @@
 import { type Mesh, SkinnedMesh, Vector3 } from 'three'
-import { localName } from '../../options/bone-names'
-import { nameOf } from '../../options/frames'
+import { localName } from '../../skeleton/bone-names'
+import { nameOf } from '../../skeleton/frames'
 import { weightOn } from '../weight-on'
 import { dropTriangles, forgetBounds, hasSkin } from './fitted-geometry'
 

@@ -1,6 +1,6 @@
 import { Matrix3, type Mesh, SkinnedMesh, Vector3 } from 'three'
-import { nameOf } from '../../options/frames'
-import { SIDES } from '../../renderer/rig/sides'
+import { nameOf } from '../../skeleton/frames'
+import { SIDES } from '../../skeleton/sides'
 import { materialsOf } from '../materials-of'
 import { weightOn } from '../weight-on'
 import { bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'

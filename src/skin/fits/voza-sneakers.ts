@@ -1,7 +1,7 @@
 import { type Mesh, SkinnedMesh, Vector3 } from 'three'
-import { localName } from '../../options/bone-names'
-import { nameOf } from '../../options/frames'
-import { SIDES } from '../../renderer/rig/sides'
+import { localName } from '../../skeleton/bone-names'
+import { nameOf } from '../../skeleton/frames'
+import { SIDES } from '../../skeleton/sides'
 import { weightOn } from '../weight-on'
 import { bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
 

@@ -1,5 +1,5 @@
 import { BufferAttribute, type BufferGeometry, Color, type Material, type Mesh } from 'three'
-import { nameOf } from '../../options/frames'
+import { nameOf } from '../../skeleton/frames'
 import { materialsOf } from '../materials-of'
 import { forEachTriangle } from './fitted-geometry'
 

@@ -1,5 +1,5 @@
-import { nameOf } from '../../options/frames'
 import type { GarmentFit } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 import { coverVozaSkin } from './voza-coverage'
 import { slopeVozaShoulders } from './voza-shoulders'
 import { fitVozaSneakers } from './voza-sneakers'

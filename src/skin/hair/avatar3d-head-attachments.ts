@@ -1,7 +1,7 @@
 import { Matrix4, type Object3D, SkinnedMesh } from 'three'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarHeadAttachments as HeadAttachments } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 
 /** Characters whose hair hangs beside the head in the skeleton instead of under it. */
 const LOOSE_HAIR = new Set(['ming-mei', 'iselda'])

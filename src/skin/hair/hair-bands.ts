@@ -1,5 +1,5 @@
 import { type Vector3, Vector4 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { smoothstep } from '../../skeleton/easing'
 
 /**
  * One level of her torso, whose cross-section is an ellipse: x its height, y its half width about x = 0,

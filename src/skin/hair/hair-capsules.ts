@@ -1,6 +1,6 @@
 import { Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { nameOf } from '../../skeleton/frames'
 import type { ClearanceCapsule, ClearanceConfig } from '../cloth/clearance-config'
 import { withSkinningBatch } from '../skinning-batch'
 

@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { clamp, unit } from '../../options/easing'
+import { clamp, unit } from '../../skeleton/easing'
 
 type Place = readonly [x: number, y: number, z: number]
 /** A ball: its middle and its radius. */

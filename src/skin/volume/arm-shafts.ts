@@ -1,7 +1,7 @@
 import { BufferAttribute, type Object3D, type SkinnedMesh, Vector3, type Vector4 } from 'three'
-import { ramp } from '../../options/easing'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { SIDES } from '../../renderer/rig/sides'
+import { ramp } from '../../skeleton/easing'
+import { SIDES } from '../../skeleton/sides'
 
 /** One upper arm or forearm: a straight line between two joints, in world metres. */
 export interface Shaft {

@@ -1,7 +1,7 @@
 import { BufferAttribute, type Object3D, type SkinnedMesh } from 'three'
-import { smoothstep } from '../../options/easing'
 import { skinNumbers } from '../../renderer/rig/posed-vertices'
 import type { BoneGroups } from '../../renderer/rig/rig'
+import { smoothstep } from '../../skeleton/easing'
 
 type Blend = readonly [low: number, high: number]
 

@@ -1,7 +1,7 @@
 import { type Object3D, Quaternion } from 'three'
-import type { BoneRecord } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { SIDES } from '../../renderer/rig/sides'
+import type { BoneRecord } from '../../skeleton/frames'
+import { SIDES } from '../../skeleton/sides'
 
 /** The character whose elbows have bones of their own between upper arm and forearm. */
 const SHARING = 'father'

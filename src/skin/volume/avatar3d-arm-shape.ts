@@ -1,7 +1,7 @@
 import { type BufferAttribute, type Matrix4, SkinnedMesh, Vector3, Vector4 } from 'three'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { DrawLayer } from '../../renderer/slots'
+import { nameOf } from '../../skeleton/frames'
 import { deformMesh } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import type { SkinningQuery } from '../skinning-batch'

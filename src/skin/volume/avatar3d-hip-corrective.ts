@@ -10,10 +10,10 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import { smoothstep } from '../../options/easing'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarHipCorrective as HipCorrective } from '../../renderer/slots'
+import { smoothstep } from '../../skeleton/easing'
+import { nameOf } from '../../skeleton/frames'
 import { deformMesh } from '../deform-mesh'
 import type { SkinningQuery, SkinningTwin } from '../skinning-batch'
 import { hipHook } from './hip-shader'

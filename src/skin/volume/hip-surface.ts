@@ -1,5 +1,5 @@
 import type { Quaternion, Vector3 } from 'three'
-import { isRecord } from '../../options/record'
+import { isRecord } from '../../skeleton/record'
 
 /** Where the hips of a reference body lie when they are bent far, measured on its surface. A motion clip carries it. */
 export interface HipSurface {

@@ -1,5 +1,5 @@
 import { handPlace, RULE, type RulePoint } from '../../options/hand-behind-back'
-import { otherSide } from '../../renderer/rig/sides'
+import { otherSide } from '../../skeleton/sides'
 
 type Side = 'l' | 'r'
 const SIDES = ['l', 'r'] as const

@@ -3,8 +3,8 @@ import { describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../../test/fixtures/body'
 import { worldOf } from '../../motion/feet/leg-solver'
 import { mapTorso } from '../../motion/torso-rig'
-import type { Frames } from '../../options/frames'
-import { PoseSkeleton } from '../../options/pose-skeleton'
+import type { Frames } from '../../skeleton/frames'
+import { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { postureRig, upright, uprightClip, uprightOf } from './talk-posture'
 
 const model = boneModel()

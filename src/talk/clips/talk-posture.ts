@@ -3,9 +3,9 @@ import type { ClipRetargeting, PreparedClip } from '../../motion/clip'
 import { kneeSide, solveLeg, worldOf } from '../../motion/feet/leg-solver'
 import { rowsToMatrix } from '../../motion/keyframes'
 import type { LegBones, TorsoRig } from '../../motion/torso-rig'
-import { localName, namespaceOf } from '../../options/bone-names'
-import { type BoneRecord, type Frames, parts } from '../../options/frames'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { localName, namespaceOf } from '../../skeleton/bone-names'
+import { type BoneRecord, type Frames, parts } from '../../skeleton/frames'
+import { SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { MOTION_IDS } from '../talk-motions'
 
 /**

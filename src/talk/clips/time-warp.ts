@@ -1,4 +1,4 @@
-import { decay } from '../../options/talk-smooth'
+import { decay } from '../../skeleton/talk-smooth'
 
 /** A stroke of the clip that is to land on a stressed syllable, and the rate that brings it there. */
 export interface WarpPlan {

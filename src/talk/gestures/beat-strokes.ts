@@ -1,5 +1,5 @@
-import { smoother } from '../../options/talk-smooth'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
+import { smoother } from '../../skeleton/talk-smooth'
 
 /**
  * What beats move in an arm, degrees: `elbow` lifts the hand, `wrist` bends it toward the palm, `pron` turns the

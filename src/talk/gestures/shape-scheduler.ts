@@ -1,5 +1,5 @@
 import type { Finger, ShapeName } from '../../hands/fingers/hand-shapes'
-import type { Side, Sides } from '../../renderer/rig/sides'
+import type { Side, Sides } from '../../skeleton/sides'
 import type { BeatStroke } from './beat-strokes'
 
 /** The shape that one hand is heading for. Seconds. */

@@ -1,5 +1,5 @@
-import { smoother } from '../../options/talk-smooth'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
+import { smoother } from '../../skeleton/talk-smooth'
 import type { RhythmAnalysis, SpeechPause } from '../rhythm/talk-rhythm'
 import {
   type BeatSample,

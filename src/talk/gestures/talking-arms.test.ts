@@ -2,7 +2,7 @@ import { Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { TALKING, type Talker, talker } from '../../../test/fixtures/talker'
 import { worldPlace } from '../../hands/turns'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import { turnPalm } from './beat-arm'
 import type { GestureEntry } from './gesture-entry'
 

@@ -1,6 +1,6 @@
 import type { AvatarHands } from '../../hands/avatar3d-hands'
-import { unit } from '../../options/easing'
-import { SIDES } from '../../renderer/rig/sides'
+import { unit } from '../../skeleton/easing'
+import { SIDES } from '../../skeleton/sides'
 import type { AvatarTalk } from '../avatar-talk'
 import { meaningFrame } from '../meaning-frame'
 import type { TalkFrame } from '../talk-frame'

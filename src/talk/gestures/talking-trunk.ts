@@ -1,4 +1,4 @@
-import { Springs } from '../../options/talk-smooth'
+import { Springs } from '../../skeleton/talk-smooth'
 import type { AvatarTalk } from '../avatar-talk'
 import type { TalkFrame } from '../talk-frame'
 import { type BeatSample, stillSample } from './beat-strokes'

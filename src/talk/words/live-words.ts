@@ -1,4 +1,4 @@
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { isGesture } from '../gestures/meaning-gestures'
 import { type Languages, languagesOf } from '../lists/list-languages'

@@ -1,5 +1,5 @@
 import type { AskInstinct } from '../../companion/decisions'
-import type { Side } from '../../renderer/rig/sides'
+import type { Side } from '../../skeleton/sides'
 import type { AvatarTalk } from '../avatar-talk'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { LiveTap, type VoiceOutput } from '../rhythm/live-tap'

@@ -1,9 +1,9 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { SIDES } from '../renderer/rig/sides'
 import { localName } from './bone-names'
 import { type BoneRecord, type Frames, parentSpace, parts } from './frames'
 import { swingTwist } from './joint-curves'
 import { CARRIES, layoutFor, NEXT_JOINT } from './segment-layout'
+import { SIDES } from './sides'
 
 export type Rotation = readonly [x: number, y: number, z: number, w: number]
 

@@ -1,4 +1,4 @@
-import { localName } from '../../options/bone-names'
+import { localName } from './bone-names'
 
 export type Side = 'l' | 'r'
 export const SIDES: readonly Side[] = Object.freeze(['l', 'r'])
