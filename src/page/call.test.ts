@@ -129,6 +129,17 @@ describe('a call', () => {
     ])
   })
 
+  it('has her hands follow an endless reply only so far', () => {
+    page.call.start()
+    const words = 'on and on '.repeat(10_000)
+    says('assistant', 'a1', words)
+    says('assistant', 'a2', `${words}and on`, 900, { delta: 'and on' })
+    const said = calls('feed.text', 'speech.heard').map((call) => String(call[2]).length)
+    expect(said[0]).toBeGreaterThan(5000)
+    expect(said[0]).toBeLessThan(20_000)
+    expect(said[1]).toBe(0)
+  })
+
   it('counts a reply as a later turn, but no greeting: she keeps the pose that she was given before the call', () => {
     for (const id of ['r1', 'r2']) {
       const before = page.call.saidTurn

@@ -8,6 +8,8 @@ import { Walks } from './walks'
 
 const LINE = 700 // characters of a line for the voice model
 const CONTEXT_LINE = 400 // characters of a line of the conversation
+/** Her hands follow a line of hers so far: a quarter of an hour of speech. Each clause takes its time. */
+const GESTURED = 15_000 // characters
 /** Her body is made ready for what the user asks only while she herself is silent this long, ms. */
 const SILENCE = 400
 
@@ -127,14 +129,16 @@ export class Call {
   }
 
   /** Hands her words to her gestures. */
-  private talkText({ text, delta, delta_start_ms, delta_end_ms }: CaptionRow): void {
+  private talkText({ text: whole, delta, delta_start_ms, delta_end_ms }: CaptionRow): void {
     const { said, turn } = this
+    const text = whole.slice(0, GESTURED)
     if (said.turn !== turn) this.said = { turn, text, rewrites: 0 }
     else if (!text.startsWith(said.text)) said.rewrites++
     this.said.text = text
     attempt(() => {
       if (typeof delta === 'string') {
-        this.herSpeech?.heard(String(turn), delta, callTime(delta_start_ms), callTime(delta_end_ms))
+        const words = delta.slice(0, Math.max(0, GESTURED - whole.length + delta.length))
+        this.herSpeech?.heard(String(turn), words, callTime(delta_start_ms), callTime(delta_end_ms))
       } else this.page.talkFeed?.text(`${turn}:${this.said.rewrites}`, text)
     })
   }

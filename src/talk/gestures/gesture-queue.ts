@@ -24,9 +24,15 @@ export function queueGestures(talk: AvatarTalk, entries: readonly GestureEntry[]
     if (!placeOf(entry.gesture) || (talk.cat && entry.gesture !== 'open')) return null
     return { ...entry, side: entry.side ?? (talk.random() < RIGHT ? 'r' : 'l') }
   })
-  talk.meaning.push(...queued.filter((entry) => entry !== null))
-  talk.meaning.sort((a, b) => a.t0 - b.t0)
+  for (const entry of queued) if (entry) insert(talk.meaning, entry)
   return queued
+}
+
+/** Most come last: sorting anew for each clause held the page up for seconds in a long reply. */
+function insert(meaning: QueuedGesture[], entry: QueuedGesture): void {
+  let at = meaning.length
+  while (at > 0 && meaning[at - 1].t0 > entry.t0) at--
+  meaning.splice(at, 0, entry)
 }
 
 /** When a gesture begins to fall. */

@@ -69,7 +69,12 @@ export function clauses(
     return runStarts.has(first) || ITEM_START.test(piece) || startsItem(piece, langs)
   }
   const pieces = joinShort(text, cutsOf(text, runStarts, isItem), isItem)
-  return pieces.slice(0, max).map(([from, to]) => clauseOf(text, from, to, runs))
+  let next = 0
+  return pieces.slice(0, max).map(([from, to]) => {
+    const clause = clauseOf(text, from, to)
+    while (next < runs.length && runs[next].at < clause.start) next++
+    return counting(text, clause, runs[next])
+  })
 }
 
 /** The length of a text in words. A Chinese character is half a word, a Japanese syllable a quarter. */
@@ -127,13 +132,16 @@ function joinShort(text: string, cuts: readonly number[], isItem: ItemTest): Pie
   return [...pieces.slice(0, -1), [last[0], text.length]]
 }
 
-function clauseOf(text: string, from: number, to: number, runs: readonly RunNumber[]): Clause {
+function clauseOf(text: string, from: number, to: number): Clause {
   const piece = text.slice(from, to)
-  const start = from + piece.length - piece.trimStart().length
-  const clause = { start, end: to, text: piece.trim() }
-  const run = runs.find(({ at }) => at >= start)
-  if (!run || run.at >= to || !RUN_LEAD.test(text.slice(start, run.at))) return clause
-  return { ...clause, run: { at: run.at - start, len: run.len, n: run.n } }
+  return { start: from + piece.length - piece.trimStart().length, end: to, text: piece.trim() }
+}
+
+/** The clause with the number that it counts, if the next one of the text is its own. */
+function counting(text: string, clause: Clause, next: RunNumber | undefined): Clause {
+  const { start, end } = clause
+  if (!next || next.at >= end || !RUN_LEAD.test(text.slice(start, next.at))) return clause
+  return { ...clause, run: { at: next.at - start, len: next.len, n: next.n } }
 }
 
 /** Counts the words between any two places of a text. */

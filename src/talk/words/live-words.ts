@@ -43,6 +43,8 @@ const CLAUSE = Object.freeze({
 const SHORT = 3
 /** Characters that tell the languages she speaks. */
 const LANGUAGE = 600
+/** So many clauses back a text is read again: a count that goes on is known by the numbers before. */
+const BACK = 8
 
 const ENDED = /[,;:.!?。！？，；：、،؛؟।\n]\s*$/u
 
@@ -57,6 +59,8 @@ interface LiveTurn extends Counting {
   list: CountedList
   /** The character up to which its clauses have their gestures. */
   doneAt: number
+  /** Where reading begins: from its start each time, a long reply took ever longer. */
+  from: number
   /** A clause that was counted before it was complete. */
   early: { start: number; end: number; readonly entry: GestureEntry } | null
   timing: SpeechTiming | null
@@ -72,6 +76,7 @@ const newTurn = (name: string, side: Side): LiveTurn => ({
   list: newList(side),
   last: null,
   doneAt: 0,
+  from: 0,
   early: null,
   timing: null,
   tail: null,
@@ -134,7 +139,8 @@ export class LiveWords {
       end: turn.early.end + shift,
     }
     const doneAt = Math.max(0, turn.doneAt + shift)
-    this.turn = { ...turn, name, doneAt, early, timing: null, tail: null }
+    const from = Math.max(0, turn.from + shift)
+    this.turn = { ...turn, name, doneAt, from, early, timing: null, tail: null }
   }
 
   private read(text: string, final: boolean): void {
@@ -148,24 +154,29 @@ export class LiveWords {
       }
       const open = index === said.length - 1 && !final && (!ended || wordsOf(clause.text) < SHORT)
       if (open && !this.countsAlready(clause, text, ended)) return
+      const first = turn.doneAt === 0
       turn.doneAt = clause.end
-      const entry = this.liveClause(clause, index, text)
+      const entry = this.liveClause(clause, first, text)
       turn.early = open && entry ? { start: clause.start, end: clause.end, entry } : null
     })
+    const done = said.filter(({ end }) => end <= turn.doneAt)
+    if (done.length > BACK) turn.from = done[done.length - BACK].start
   }
 
   /** The turn's clauses. */
   private cut(text: string): Clause[] {
-    const { doneAt, early, langs } = this.turn
-    const said = clauses(text, { max: Number.POSITIVE_INFINITY, langs })
+    const { doneAt, from, early, langs } = this.turn
+    const cutFrom = (at: number) =>
+      clauses(text.slice(at), { max: Number.POSITIVE_INFINITY, langs }).map((clause) => ({
+        ...clause,
+        start: clause.start + at,
+        end: clause.end + at,
+      }))
+    const said = cutFrom(from)
     const across = said.find(({ start, end }) => start < doneAt && end > doneAt)
     if (!across || across.start === early?.start) return said
     // A short clause had its gesture, and now counts as the beginning of the words after it. Those are still new.
-    return clauses(text.slice(doneAt), { max: Number.POSITIVE_INFINITY, langs }).map((clause) => ({
-      ...clause,
-      start: clause.start + doneAt,
-      end: clause.end + doneAt,
-    }))
+    return cutFrom(doneAt)
   }
 
   /** A clause that was counted early has more words now. */
@@ -193,11 +204,11 @@ export class LiveWords {
   }
 
   /** Places a clause's gesture; gives the count that grows with its clause. */
-  private liveClause(clause: Clause, index: number, said: string): GestureEntry | null {
+  private liveClause(clause: Clause, first: boolean, said: string): GestureEntry | null {
     const { feed, turn } = this
     const { list, langs } = turn
     const { text, start, run } = clause
-    const plan = planClause(text, { index, list, run, langs })
+    const plan = planClause(text, { index: first ? 0 : 1, list, run, langs })
     const now = feed.now()
     // Words may arrive well ahead of their sound.
     const t0 = Math.max(now + CLAUSE.wait, feed.clock.wordAt(start, turn.timing) ?? now)

@@ -142,6 +142,12 @@ describe('her live words', () => {
     expect(counts().map(({ count }) => count)).toEqual([1, 2])
   })
 
+  it('are followed through a reply of any length: a count late in it goes on as one', () => {
+    const talk = 'We walked along the river for a while, and it was quiet. '
+    say('1', `${talk.repeat(20)}One, two, three, four, five, six, seven, eight, nine, ten.`)
+    expect(counts().map(({ count }) => count)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  })
+
   it('wait a moment on a number that may go on, and then count it', () => {
     feed.text('1', 'We need two things. One')
     expect(counts().at(-1)?.count).toBe(2)
