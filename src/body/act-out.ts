@@ -3,6 +3,7 @@ import { ACT_POSE } from './acted-feelings'
 import { ACTS } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
+import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -26,21 +27,21 @@ export async function actOut(
   }
   const entry = ACTS[act]
   const isNewest = stylist.begin('body')
-  stylist.worn = null
   await accent(entry).catch(() => {})
   if (!isNewest()) {
     job?.drop()
     return CANCELLED
   }
+  const deed = noteMadePose(stylist)
   const pose = poseById(ACT_POSE.get(act) ?? '')
   const source = `Rulo · ${act}`
   const ok = job
     ? await job.commit()
     : pose !== null && (await poses.pose(pose.solve, { raw: pose.spec, prompt, via: 'said', source }))
+  if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
-  stylist.last = 'pose'
   const line = worded(lang, `${entry.en} (Want me to save this pose?)`, `${entry.zh}（要保存这个姿势吗？）`)
   return done(line, { act })
 }

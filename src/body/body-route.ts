@@ -64,8 +64,6 @@ export interface BodyRouteOptions {
   /** How the newest plan under way was asked for; null when there is none. */
   speaking(how: PlanVoice | null): void
   done(): void
-  /** A look or a pose is about to be made. */
-  changed(): void
   /** Milliseconds. */
   now(): number
   weight(text: string): number
@@ -224,7 +222,6 @@ export class BodyRoute {
       }
       this.changedBy[subject] = place
     }
-    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') host.changed()
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)
@@ -232,8 +229,6 @@ export class BodyRoute {
     this.speak([...this.voices, voice])
     const result = await this.carryOut(plan, via, job)
     this.speak(this.voices.filter((other) => other !== voice))
-    if (result.ok && kind === 'pose') this.reader.latest = 'pose'
-    if (result.ok && (kind === 'look' || kind === 'restyle')) this.reader.latest = 'look'
     this.finish(turn, kind, via, result)
     return result.ok
   }

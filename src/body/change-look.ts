@@ -86,14 +86,13 @@ const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base
 
 /** Null before she is here. */
 function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
-  const { host } = stylist
+  const { host, deeds } = stylist
   const { direction = '', from, prompt = '', slots } = plan
   const { looks } = host
   const avatar = host.getAvatar()
   const catalogue = host.catalogue()
   if (!avatar?.options || !catalogue) return null
-  const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
-  const base = { ...avatar.options.selection, ...before }
+  const base = (from === 'before' && deeds.latest('look')?.before.selection) || avatar.options.selection
   const seed = Math.trunc(host.now()) | 0
   const recent = looks.shown.get(avatar)
   const worn = { catalogue, current: base, seed }
@@ -127,6 +126,7 @@ async function tryOn(
     return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
   }
   const isNewest = stylist.begin('clothes')
+  stylist.dress()
   const worn = looks.session?.recipe
   let reason: string | null = null
   if (job) await job.commit()
@@ -141,7 +141,6 @@ async function tryOn(
     const message = lang === 'zh' ? '' : state.message
     return failed(reason || noteIn(lang, notes[0]) || message || cannot)
   }
-  stylist.last = 'look'
   const title = look.title || 'a new look'
   const opinion = lineFor(catalogue(), look, lang)
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })

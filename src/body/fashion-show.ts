@@ -33,6 +33,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   }
   // She poses in what she shows: anything newer ends it.
   const newest = [stylist.begin('clothes'), stylist.begin('body')]
+  stylist.dress()
   stylist.inShow = true
   const goesOn = () => newest.every((isNewest) => isNewest()) && host.getAvatar() === avatar
   const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
@@ -63,7 +64,6 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   stylist.inShow = false
   show.ready = true
   show.until = now() + WAITS
-  stylist.last = 'look'
   const question = worded(lang, 'Which one do you like best: ', '你最喜欢哪一套？')
   return done(question + placesOf(show, lang), { show: chosen.map(({ title }) => title) })
 }
@@ -98,7 +98,6 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   if (isOn) stylist.remember('liked', picked)
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
   if (!isNewest()) return CANCELLED
-  stylist.last = 'look'
   if (!isOn) return failed(worded(lang, 'That one wouldn’t load.', '这套穿不上了。'))
   const choice = worded(
     lang,

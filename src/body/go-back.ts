@@ -1,41 +1,29 @@
 import type { BodyPlan } from './body-plan'
+import type { LookDeed } from './deeds'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
-/** Back to how she stood, or to what she wore, before the last change. */
-export async function goBack(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {
-  const { looks, poses } = stylist.host
-  const isNewest = stylist.begin('clothes')
-  const posed = stylist.last === 'pose'
-  const asBefore = (ok: boolean): StyleResult => ({
-    ok,
-    text: ok
-      ? worded(lang, 'Back to how I was.', '回到刚才的样子了。')
-      : worded(lang, 'I couldn’t go back.', '回不去了。'),
-  })
-  if (posed && stylist.posed()) {
-    stylist.last = null
-    return asBefore(stylist.undoPose())
-  }
-  if (posed && poses.preview) {
-    stylist.last = null
-    return asBefore(poses.discard())
-  }
-  if (looks.session?.recipe) return lookBefore(stylist, lang, isNewest)
-  if (poses.preview) return asBefore(poses.discard())
-  return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
-}
+/** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
+const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
 
-async function lookBefore(
-  { host: { looks } }: Stylist,
-  lang: BodyPlan['lang'],
-  isNewest: () => boolean,
-): Promise<StyleResult> {
-  const isBack = await looks.back()
+/** Back to how she stood, or to what she wore, before the last change. */
+export async function goBack(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
+  const { deeds } = stylist
+  const deed = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
+  const isNewest = stylist.begin('clothes')
+  if (!deed) return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
+  const isBack = await deed.undo()
   if (!isNewest()) return CANCELLED
   if (!isBack) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
-  const title = looks.session?.recipe?.title
-  if (!title) return done(worded(lang, 'Back to my look from before.', '换回原来的造型了。'))
-  return done(worded(lang, `Back to the one before: ${title}.`, `换回上一套了：${title}。`))
+  if (deed.kind !== 'look') return done(worded(lang, 'Back to how I was.', '回到刚才的样子了。'))
+  deeds.forgetLooksSince(deed)
+  return done(lookBefore(deed, lang))
+}
+
+function lookBefore({ before: { tryOn } }: LookDeed, lang: BodyPlan['lang']): string {
+  const title = tryOn?.recipe?.title
+  return title
+    ? worded(lang, `Back to the one before: ${title}.`, `换回上一套了：${title}。`)
+    : worded(lang, 'Back to my look from before.', '换回原来的造型了。')
 }

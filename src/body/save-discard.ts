@@ -22,21 +22,22 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
     await looks.keep()
     return looks.session ? failed(looks.state.message || cannot) : done(looks.state.message || saved)
   }
-  if (stylist.posed()) return done(stylist.alreadyKept(lang))
+  const kept = stylist.deeds.latest('pose')?.kept(lang)
+  if (kept) return done(kept)
   return failed(worded(lang, 'There’s nothing new to save right now.', '现在没有可以保存的。'))
 }
 
 /** Lets go of the pose or the look on show, and puts back what was before it. */
 export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
+  const pose = stylist.deeds.latest('pose')
   const isNewest = stylist.begin('clothes')
-  const posed = poses.preview !== null || stylist.posed()
-  if ((target === 'pose' && posed) || !looks.session) {
-    const ok = (!poses.preview && stylist.undoPose()) || poses.discard()
+  if ((target === 'pose' && pose) || !looks.session) {
+    const ok = await (pose?.undo() ?? poses.discard())
     return ok ? done(worded(lang, 'Back to how I was.', '换回来了。')) : failed(poses.state.message)
   }
   const { recipe } = looks.session
-  await looks.undo()
+  await stylist.putBack()
   if (!isNewest()) return CANCELLED
   if (looks.session) {
     return failed(looks.state.message || worded(lang, 'I couldn’t put my look back.', '没能换回来。'))

@@ -20,6 +20,7 @@ export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPla
   const look = savedFor(stylist, prompt)
   if (!look) return failed(worded(lang, 'There’s no look like that in My Looks.', '“我的造型”里没有这样的。'))
   const isNewest = stylist.begin('clothes')
+  stylist.dress()
   const isOn = await stylist.host.looks.wear(look)
   if (!isNewest()) return CANCELLED
   return isOn

@@ -12,9 +12,6 @@ type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
 export class SentenceReader {
-  /** Which of the two was made last. */
-  latest: Studio | null = null
-
   constructor(private readonly host: BodyRouteOptions) {}
 
   /** The plan of a finished sentence. `known` gives what the service has said of it already, if anything. */
@@ -67,7 +64,7 @@ export class SentenceReader {
         presets,
         mine,
         current,
-        last: host.stylist.lastPose,
+        last: host.stylist.deeds.lastPose,
         ...(!host.poses.supported() && { library: [] }),
       },
     }
@@ -75,12 +72,10 @@ export class SentenceReader {
 
   /** What she shows that nobody has kept yet: of two, what was made last. */
   private preview(): Studio | null {
-    const { looks, poses, stylist } = this.host
-    const dressed = looks.session?.recipe != null
-    const posed = poses.preview !== null || stylist.posed()
-    if (dressed && posed) return this.latest ?? 'look'
-    if (dressed) return 'look'
-    return posed ? 'pose' : null
+    const { looks, stylist } = this.host
+    const isTrying = looks.session?.recipe != null
+    if (!isTrying) return stylist.deeds.latest('pose') && 'pose'
+    return stylist.deeds.latest('look', 'pose')?.kind ?? 'look'
   }
 }
 

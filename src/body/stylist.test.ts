@@ -23,7 +23,7 @@ async function ask(sentence: string) {
         { id: 'Ps007.stand', label: 'Standing · 1' },
         { id: 'Ps004.sit', label: 'Sitting · 1' },
       ],
-      last: her.stylist.lastPose,
+      last: her.stylist.deeds.lastPose,
     },
   })
   const result = her.stylist.run(plan!)
@@ -273,6 +273,36 @@ describe('looks', () => {
     expect(await text('change back')).toBe('Back to my look from before.')
     expect(await text('change back')).toBe('There’s nothing to go back to.')
   })
+
+  it('goes back through all that was done, whatever it was, and takes no heed of what came to nothing', async () => {
+    await ask('wear a red dress')
+    const red = her.wears()
+    await ask('wear your usual clothes')
+    await ask('swap your shoes for boots')
+    await ask('cross your arms')
+    expect(await text('go back')).toBe('Back to how I was.')
+    expect(await text('go back')).toMatch(/^Back to the one before: Red/)
+    expect(her.wears()).toEqual(red)
+    // The dress can still be kept, or given up.
+    expect(her.looks.session?.recipe?.title).toMatch(/^Red/)
+    await ask('cross your arms')
+    expect(await text('go back')).toBe('Back to how I was.')
+    expect(her.looks.session?.recipe?.title).toMatch(/^Red/)
+    expect(await text('go back')).toBe('Back to my look from before.')
+    expect(her.wears().outfit).toBe('casual')
+    expect(await text('go back')).toBe('There’s nothing to go back to.')
+  })
+
+  it('ends what is still on its way when she is to go back', async () => {
+    await ask('wear a red dress')
+    const red = her.wears()
+    her.loading = 1000
+    const coming = her.stylist.run({ kind: 'look', prompt: 'a coat' })
+    await vi.advanceTimersByTimeAsync(100)
+    expect(await ask('go back')).toMatchObject({ ok: true })
+    expect(await coming).toMatchObject({ cancelled: true })
+    expect(her.wears()).toEqual(red)
+  })
 })
 
 it('takes off one piece and keeps the rest, and says what she lacks', async () => {
@@ -348,8 +378,8 @@ describe('a fashion show', () => {
 describe('poses', () => {
   it('takes one of her own, keeps it by itself, and goes back', async () => {
     expect(await text('sit down')).toBe('Here I am: Sitting 1, one of my own poses.')
-    expect([her.wears().body, her.stylist.posed()]).toEqual(['Ps004.sit', true])
-    expect(her.stylist.alreadyKept()).toMatch(/^Sitting 1 is one of my own poses/)
+    expect(her.wears().body).toBe('Ps004.sit')
+    expect(her.stylist.deeds.latest('pose')?.kept()).toMatch(/^Sitting 1 is one of my own poses/)
     expect(await text('go back')).toBe('Back to how I was.')
     expect(her.wears().body).toBe('Ps007.stand')
   })

@@ -11,15 +11,13 @@ import { actOut } from './act-out'
 import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
-import type { Studio } from './body-intent'
 import type { BodyPlan, Subject } from './body-plan'
 import { lookAhead, newLook, restyle } from './change-look'
+import { Deeds } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
-import type { LastPose } from './pose-choice'
 import type { PlanContext } from './rules-plan'
-import type { Language } from './sentence'
-import { type AskedPose, alreadyKept, isStillPosed, strikePose, undoAskedPose } from './strike-pose'
+import { strikePose } from './strike-pose'
 import type { StyleResult } from './style-result'
 import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
 import { takePhoto } from './take-photo'
@@ -86,11 +84,7 @@ const TAGS = 8
  * every change follows a request, or a yes to an offer. The newest request wins, and an older one ends in silence.
  */
 export class Stylist {
-  /** What was changed last, for "go back". */
-  last: Studio | null = null
-  /** For "another pose". */
-  lastPose: LastPose | null = null
-  worn: AskedPose | null = null
+  readonly deeds = new Deeds()
   lastSuggestAt: number
   /** From the wish for a show until she waits for the user's pick. */
   inShow = false
@@ -143,6 +137,25 @@ export class Stylist {
     const { poses } = this.host
     if (entry) return poses.ahead({ spec: entry.solve, raw: entry.spec, prompt })
     return kind === 'pose' ? poses.ahead({ prompt }) : null
+  }
+
+  /** Notes that her look is about to change. */
+  dress(): void {
+    const { looks } = this.host
+    const before = looks.place()
+    this.deeds.note({
+      kind: 'look',
+      before,
+      shows: () => looks.state.busy || this.inShow || !looks.isAt(before),
+      undo: () => looks.back(before),
+    })
+  }
+
+  /** Puts back all that she wore before the try-on. */
+  async putBack(): Promise<void> {
+    const { looks } = this.host
+    await looks.undo()
+    if (!looks.session) this.deeds.forgetTryOn()
   }
 
   /** Ends all that is under way. */
@@ -226,20 +239,5 @@ export class Stylist {
   remember(kind: 'liked' | 'passed', { title, description, tags }: LookRecord): void {
     const entry = { title, description: description.slice(0, DESCRIPTION), tags: tags.slice(0, TAGS) }
     this.host.taste.add(kind, entry)
-  }
-
-  /** Whether one of her own poses or of My Poses that she was asked for is still on her. */
-  posed(): boolean {
-    return isStillPosed(this)
-  }
-
-  /** What she says to "save it" in such a pose. */
-  alreadyKept(lang?: Language): string {
-    return alreadyKept(this, lang)
-  }
-
-  /** Takes such a pose back; false without one. */
-  undoPose(): boolean {
-    return undoAskedPose(this)
   }
 }

@@ -6,6 +6,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { type BodyPlan, isPoseChosen } from './body-plan'
 import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
+import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
 import { strikePose } from './strike-pose'
 import { failed, type StyleResult } from './style-result'
@@ -39,13 +40,14 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     const posed = await strikePose(stylist, plan, null, 'said')
     if (!posed.ok) return posed
   }
-  const isMeant = isAsked || ((host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt))
+  const isMeant = isAsked || (stylist.deeds.latest('pose') !== null && AS_SHE_IS.test(prompt))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   if (tryOn && !looks.session && isNewest()) {
-    // The pose has ended the try-on, and what she wore before the photo would be lost.
+    // Dressing and posing were one wish: the way back from it is to what she wore before.
     looks.resume(tryOn)
-    stylist.last = 'look'
+    const posed = stylist.deeds.latest('pose')
+    if (posed) stylist.deeds.forget(posed)
   }
   await arrived(stylist)
   const png = await host.snapshot().catch(() => null)
@@ -64,9 +66,11 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   const entry = poseById(id)
   if (!entry || !isNewest()) return ''
   const how = { raw: entry.spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
-  if (!(await poses.pose(entry.solve, how))) return ''
-  stylist.last = 'pose'
-  stylist.worn = null
+  const deed = noteMadePose(stylist)
+  if (!(await poses.pose(entry.solve, how))) {
+    stylist.deeds.forget(deed)
+    return ''
+  }
   await sleep(SETTLES)
   return id
 }

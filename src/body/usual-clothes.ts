@@ -40,6 +40,7 @@ function describesUsual({ host, rules }: Stylist, prompt: string): boolean {
 export async function wearUsual(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {
   const { looks } = stylist.host
   const isNewest = stylist.begin('clothes')
+  stylist.dress()
   const [usual] = looks.builtins()
   const isOn = usual !== undefined && (await looks.wear(usual))
   if (!isNewest()) return CANCELLED

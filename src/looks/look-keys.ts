@@ -91,6 +91,15 @@ export const sameLook = (
   scope: LookScope = {},
 ): boolean => wornText(one, rules, scope) === wornText(other, rules, scope)
 
+/** Whether she would look the same in both, made up, lit and holding the same, however she stands. */
+export const looksAlike = (one: LookSelection, other: LookSelection, rules: LookRules | null): boolean => {
+  const seen = (look: LookSelection) => {
+    const { [SKIN]: skin, prop } = look
+    return JSON.stringify([wornText(look, rules, {}), skin || null, prop || null])
+  }
+  return seen(one) === seen(other)
+}
+
 /** Names a look: equal for two selections that show the same composed look. */
 export const signatureOf = (selection: LookSelection, rules: LookRules | null): string =>
   wornText(selection, rules, { generated: true })

@@ -62,15 +62,19 @@ beforeEach(() => {
 describe('the try-on', () => {
   it('walks through its ranking, back again, and puts back all that she wore', async () => {
     const { preview, avatar } = room
+    const atFirst = preview.place()
     await preview.another({ prompt: ' beach party ' })
     expect(preview.state).toMatchObject({ prompt: 'beach party', preview: true, busy: false, position: 1 })
     const first = avatar.options.selection
     expect(first).toMatchObject({ body: 'stand', lighting: 'classic', prop: '' })
+    const before = preview.place()
     await preview.another()
     expect(preview.state.position).toBe(2)
-    expect(await preview.back()).toBe(true)
+    expect(await preview.back(before)).toBe(true)
     expect(avatar.options.selection).toEqual(first)
-    expect(await preview.back()).toBe(true)
+    await preview.another()
+    expect(preview.state.position).toBe(3)
+    expect(await preview.back(atFirst)).toBe(true)
     expect([avatar.options.selection, preview.session, room.kept]).toEqual([WORN, null, null])
   })
 
@@ -99,7 +103,6 @@ describe('the try-on', () => {
     await Promise.all(both)
     expect(avatar.options.selection).toEqual(loads[1]!.selection)
     expect(loads.map(({ released }) => released)).toEqual([1, 1])
-    expect(preview.session!.trail).toEqual([])
   })
 
   it('keeps the look before when one fails to load, and goes on to the next', async () => {
@@ -208,7 +211,7 @@ describe('keeping a look', () => {
     const keeping = preview.keep()
     await preview.another({ prompt: 'red' })
     await preview.undo()
-    expect([loads.length, preview.ahead(), await preview.back()]).toEqual([1, null, false])
+    expect([loads.length, preview.ahead(), await preview.back(preview.place())]).toEqual([1, null, false])
     saved(null)
     await keeping
     expect(preview.state.message).toBe('Kept as her look.')

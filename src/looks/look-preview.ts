@@ -7,10 +7,10 @@ import { another, generate, rank } from './compose-try-on'
 import { keep, wear } from './keep-look'
 import { lookAhead } from './look-ahead'
 import { type LookCatalogue, lookCatalogue } from './look-catalogue'
-import { lookPart, sameLook, scopeOf } from './look-keys'
+import { lookPart, looksAlike, sameLook, scopeOf } from './look-keys'
 import { BY_HAND } from './look-record'
 import { type LookRules, rulesFor } from './look-rules'
-import { back, undo } from './put-back'
+import { back, type LookPlace, placeOf, undo } from './put-back'
 import { type Presentation, tryList, tryNext } from './try-next'
 import type { LookPreviewOptions, LookRanking, RankRequest, SavedLook, TryOn, TryOnState } from './try-on'
 
@@ -79,9 +79,20 @@ export class LookPreview {
     await tryNext(this)
   }
 
-  /** Back to the look before, or from the first to what she wore. True when that is on. */
-  back(): Promise<boolean> {
-    return back(this)
+  /** What she wears now, to go back to. */
+  place(): LookPlace {
+    return placeOf(this)
+  }
+
+  /** Whether she wears what she wore then. */
+  isAt({ selection }: LookPlace): boolean {
+    const avatar = this.host.getAvatar()
+    return avatar !== null && looksAlike(selection, avatar.options?.selection ?? {}, this.rules(avatar))
+  }
+
+  /** Back to what she wore, and to its try-on. True when that is on. */
+  back(to: LookPlace): Promise<boolean> {
+    return back(this, to)
   }
 
   /** Puts back all that she wore before the try-on. */
@@ -125,7 +136,8 @@ export class LookPreview {
   /** Opens a try-on again that was ended, while its look is still on her. */
   resume(session: TryOn): void {
     this.session = session
-    this.emit({ open: true, preview: true })
+    const { title = '' } = session.recipe ?? {}
+    this.emit({ open: true, busy: false, preview: true, title, message: '' })
   }
 
   /** Stops work under way; the try-on stays open. */
@@ -195,7 +207,6 @@ export class LookPreview {
       provider: null,
       index: -1,
       recipe: null,
-      trail: [],
     }
     return this.session
   }

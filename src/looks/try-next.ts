@@ -56,7 +56,6 @@ export async function tryNext(preview: LookPreview, ready?: ReadyLook | null): P
 /** She has the look on: from now on it is the one that can be kept. */
 function takeOver(preview: LookPreview, session: TryOn, look: LookRecord): void {
   const { avatar, ranked, provider, notes, index } = session
-  if (session.recipe) session.trail.push(session.recipe)
   session.recipe = { ...look, selection: preview.worn(session) }
   const keys = [...(preview.shown.get(avatar) ?? []), look.signature, look.visual]
   preview.shown.set(avatar, keys.slice(-KEPT_KEYS))

@@ -57,8 +57,6 @@ export interface TryOn {
   index: number
   /** The look on show as she wears it; null before the first. */
   recipe: LookRecord | null
-  /** The looks shown before it, oldest first. */
-  readonly trail: LookRecord[]
 }
 
 /** What the host shows of the try-on. */

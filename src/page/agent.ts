@@ -1,5 +1,6 @@
 import type { RigAction } from '../companion/rig-action'
 import { post } from './bridge'
+import { noteWalk } from './last-change'
 import type { Page } from './page'
 import { sleep } from './sleep'
 import { STANDING } from './usual-look'
@@ -14,6 +15,7 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   const [, kind, id = ''] = /^(pose|appearance:expression|motion|loop):(.*)$/s.exec(action) ?? []
   if (kind === 'pose') {
     page.studios.releasePoseControl()
+    page.studios.noteOwnPose(id)
     if (!page.studios.wearBuiltInPose(id)) throw new Error('That pose is not available for her')
     return
   }
@@ -67,7 +69,7 @@ export function automaticAction(page: Page, action: RigAction): void {
   }
   if (action === 'stay') stopHer(page)
   if (action !== 'walk:closer' && action !== 'walk:back') return
-  page.lastChange = 'move'
+  noteWalk(page)
   if (action === 'walk:back') page.view.reset(false)
   else if (!page.view.zoomed()) page.view.closeup()
   post('view', { changed: page.view.changed() })

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BodyPlan } from '../body/body-plan'
 import type { BodyResult, BodyRoute } from '../body/body-route'
 import type { BodyTurns } from '../body/body-turns'
+import { Deeds, type LookDeed } from '../body/deeds'
+import type { Stylist } from '../body/stylist'
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { CompanionController } from '../companion/avatar3d-companion'
 import { RecentTurns } from '../companion/recent-turns'
@@ -65,6 +67,7 @@ beforeEach(() => {
   })
   page.avatar = { talkLayer: recorder('talk'), motion: null } as unknown as Avatar3D
   page.view = recorder<StageView>('view', { changed: () => false, zoomed: () => false })
+  page.studios.stylist = { deeds: new Deeds() } as Stylist
   page.studios.route = recorder<BodyRoute>('route', {
     turns: { kind: () => null, claim: () => true, about: () => false } as unknown as BodyTurns,
     handOff: async () => result,
@@ -196,10 +199,12 @@ describe('a call', () => {
       segments.final({ id, text, continues: false })
       return stepsBack()
     }
-    page.lastChange = 'look'
+    const { deeds } = page.studios.stylist!
+    const showing = { shows: () => true, undo: () => true }
+    deeds.note({ kind: 'look', ...showing } as LookDeed)
     expect(goBack('1:r1')).toBe(0)
     expect(calls('route.heard')).toHaveLength(1)
-    page.lastChange = 'move'
+    deeds.note({ kind: 'walk', ...showing })
     expect(goBack('1:r2')).toBe(1)
     // Her page would put her last look back on for a "go back" among other words.
     goBack('1:r3', 'go back a bit and dance')

@@ -30,10 +30,10 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
     delete next.rightHand
     if (kind === 'body') page.stanceProp = prop.id
   }
+  if (!automatic && kind !== 'body') page.studios.stylist?.dress()
   changeLook(page, value, () => {
     options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
   })
-  if (!automatic) page.lastChange = 'look'
   page.moods.stir()
   page.loop.repaint()
   if (CLOTHES.test(kind)) overtakeLooks(page)

@@ -5,6 +5,7 @@ import { walkAsked } from '../companion/step-back'
 import { agentAction, getUp } from './agent'
 import { messageOf } from './bridge'
 import { rowOf } from './call'
+import { lastChange } from './last-change'
 import type { Page } from './page'
 import { type MotionResult, markPerformed, moved, notMoved } from './walks'
 
@@ -36,7 +37,7 @@ export async function handOff(page: Page, words: string, rowId: string): Promise
 }
 
 async function carryOut(page: Page, words: string, rowId: string): Promise<BodyResult | null> {
-  const { call, studios, lastChange } = page
+  const { call, studios } = page
   const { route } = studios
   if (!page.avatar) return null
   const row = rowOf(rowId)
@@ -45,7 +46,7 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   const { lastHeard } = call
   const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
   const prior = continues ? (lastHeard?.text ?? '') : ''
-  const asked = walkAsked(words, { last: lastChange, prior })
+  const asked = walkAsked(words, { last: lastChange(page), prior })
   const walk = () => asked && call.walks.walkTurn(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
   const result = await waitFor(() => route?.handOff({ turnId: turn }, call.walks.meant(words)) ?? null)

@@ -14,7 +14,10 @@ export const lookCommands = (page: Page) => ({
     page.instinct?.pause()
     if (kind === 'body') page.studios.route?.giveWay('body')
     else if (kind !== 'expression' && kind !== 'lighting') page.studios.route?.giveWay('clothes')
-    if (kind === 'body') page.studios.releasePoseControl()
+    if (kind === 'body') {
+      page.studios.releasePoseControl()
+      page.studios.noteOwnPose(String(value))
+    }
     return page.studios.choose(String(kind), value)
   },
 
@@ -36,6 +39,7 @@ export const lookCommands = (page: Page) => ({
       page.instinct?.pause()
       page.studios.route?.giveWay('clothes')
       page.studios.releasePoseControl()
+      page.studios.stylist?.dress()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       page.studios.tellMenus()
       return answer

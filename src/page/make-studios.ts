@@ -167,9 +167,6 @@ export function makeRoute(page: Page): BodyRoute | null {
       uuid,
       later: (run, ms) => window.setTimeout(run, ms),
       cancel: (timer) => clearTimeout(timer as number),
-      changed() {
-        page.lastChange = 'look'
-      },
     }) ?? null
   )
 }

@@ -28,6 +28,7 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
     return false
   }
   studios.releasePoseControl()
+  studios.stylist?.dress()
   return looks.wear(look, { label: look.name ?? '' })
 }
 

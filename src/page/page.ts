@@ -1,6 +1,5 @@
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { AskInstinct } from '../companion/decisions'
-import type { LastChange } from '../companion/step-back'
 import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { LookSelection } from '../options/look-selection'
@@ -60,8 +59,6 @@ export class Page {
   wholeLook: LookSelection = {}
   /** A prop that came with the stance she was put in, and goes with it. One chosen by itself she takes along. */
   stanceProp: string | null = null
-  /** What happened to her last; a bare "go back" means that. */
-  lastChange: LastChange | null = null
   /** Start-up is over: frames may be drawn. */
   private started = false
 

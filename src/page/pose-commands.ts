@@ -1,3 +1,4 @@
+import { noteMadePose, noteMyPose } from '../body/pose-deeds'
 import { isRecord } from '../skeleton/record'
 import { DEFAULT_MODE, MODES } from '../talk/talk-modes'
 import {
@@ -15,11 +16,12 @@ import type { Page } from './page'
 export const poseCommands = (page: Page) => ({
   /** Tries a pose of the pose library on her. */
   async pose(id: unknown): Promise<boolean> {
-    const { poses, poseLibrary } = page.studios
+    const { poses, poseLibrary, stylist } = page.studios
     const entry = poseLibrary?.poseById(String(id))
     if (!entry || !poses) return false
     page.instinct?.pause()
     page.studios.route?.giveWay('body')
+    if (stylist) noteMadePose(stylist)
     const { spec, solve, description } = entry
     return poses.pose(solve, { raw: spec, prompt: description, via: 'menu', source: 'Pose library' })
   },
@@ -29,8 +31,10 @@ export const poseCommands = (page: Page) => ({
 
   async applyPose(id: unknown): Promise<boolean> {
     page.instinct?.pause()
-    page.studios.route?.giveWay('body')
-    return page.studios.poses?.apply(String(id)) ?? false
+    const { route, poses, stylist } = page.studios
+    route?.giveWay('body')
+    if (stylist) noteMyPose(stylist, String(id))
+    return poses?.apply(String(id)) ?? false
   },
 
   renamePose: async (id: unknown, name: unknown): Promise<boolean> =>

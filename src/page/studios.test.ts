@@ -129,7 +129,6 @@ describe('a choice from the menus', () => {
     expect(posted.at(-1)!.selection).not.toHaveProperty('performance')
     page.studios.choose('body', 'stand', { automatic: true })
     expect(posted.at(-1)).not.toHaveProperty('selection')
-    expect(page.lastChange).toBe('look')
   })
 
   it('goes with the look that she tries, and is kept only with that', () => {

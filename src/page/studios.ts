@@ -1,4 +1,5 @@
 import type { BodyRoute, PlanVoice } from '../body/body-route'
+import { noteOwnPose } from '../body/pose-deeds'
 import type { Stylist } from '../body/stylist'
 import type { LookCatalogue, LookParts } from '../looks/look-parts'
 import type { LookPreview, SavedLook } from '../looks/look-preview'
@@ -84,6 +85,12 @@ export class Studios {
     return choose(this.page, kind, value, automatic)
   }
 
+  /** Notes that somebody is about to put her into one of her own body poses, for "go back". */
+  noteOwnPose(id: string): void {
+    const { label } = this.page.avatar?.options?.poses.get(id) ?? {}
+    if (this.stylist) noteOwnPose(this.stylist, { id, label })
+  }
+
   /** One of her own body poses; the empty id is her usual stance. */
   wearBuiltInPose(id: string): boolean {
     const options = this.page.avatar?.options
@@ -110,6 +117,7 @@ export class Studios {
 
   /** Nothing that was asked of her before comes any more, however late it is understood. */
   private forgetWishes(): void {
+    this.stylist?.dress() // what she wears can still be had back
     this.route?.giveWay('clothes')
     this.route?.giveWay('body')
     this.stylist?.stop()
@@ -120,7 +128,8 @@ export class Studios {
   async endTryOn(how: 'keep' | 'undo'): Promise<boolean> {
     const { looks } = this
     if (!looks?.session) return false
-    await looks[how]()
+    if (how === 'undo' && this.stylist) await this.stylist.putBack()
+    else await looks[how]()
     this.tellMenus()
     return looks.session === null
   }

@@ -1,4 +1,5 @@
 import { renderingQuality } from '../stage/quality'
+import { noteWalk } from './last-change'
 import type { Page } from './page'
 
 export const viewCommands = (page: Page) => ({
@@ -31,9 +32,8 @@ export const viewCommands = (page: Page) => ({
 
   /** True when the view is now close. */
   closeup(): boolean {
-    const close = page.view.closeup()
-    if (close) page.lastChange = 'move'
-    return close
+    noteWalk(page)
+    return page.view.closeup()
   },
 
   bust(on: unknown, chin: unknown): void {

@@ -1,5 +1,6 @@
 import { negated as isNegated, LAST, stepBack, walking, withStepBack } from '../companion/step-back'
 import { automaticAction } from './agent'
+import { lastChange } from './last-change'
 import type { Page } from './page'
 
 const REMEMBERED = 64
@@ -44,14 +45,14 @@ export class Walks {
 
   /** Whether words ask her to step back, alone or together with the ones they go on with. */
   asksBack(text: string, before: string): boolean {
-    const asks = (line: string) => stepBack(line, { last: this.page.lastChange }) === 'back'
+    const asks = (line: string) => stepBack(line, { last: lastChange(this.page) }) === 'back'
     if (!before) return asks(text)
     return asks(`${before} ${text}`) || (!isNegated(before) && asks(text))
   }
 
   /** A line as it is meant after what she did last: after a move, "go back a bit and dance" asks for no earlier look. */
   meant(text: string): string {
-    return this.page.lastChange === LAST.move ? withStepBack(text) : text
+    return lastChange(this.page) === LAST.move ? withStepBack(text) : text
   }
 
   stepBack(ids: readonly string[]): void {

@@ -1,0 +1,77 @@
+import type { PoseDeed } from './deeds'
+import { type OwnPose, saidName } from './own-poses'
+import type { LastPose } from './pose-choice'
+import { worded } from './sentence'
+import type { Stylist, StylistOptions } from './stylist'
+
+/** After this long a pose that needs no saving is no longer what the user has just asked for. */
+const COUNTS_FOR = 600_000 // ms
+
+/** Notes that she is about to take one of her own poses. */
+export function noteOwnPose(
+  { host, deeds }: Stylist,
+  pose: OwnPose,
+  chosen: LastPose | null = null,
+): PoseDeed {
+  const body = () => host.getAvatar()?.options?.selection.body ?? ''
+  const before = body()
+  const isRecent = recently(host)
+  const name = saidName(pose)
+  return deeds.note({
+    kind: 'pose',
+    chosen,
+    shows: () => isRecent() && !host.poses.preview && !host.poses.held && body() === pose.id,
+    undo: () => host.wearPreset(before),
+    kept: (lang) =>
+      worded(
+        lang,
+        `${name} is one of my own poses, so it’s always there in my Poses tab.`,
+        `${name}是我自己的姿势，一直都在“姿势”里，不用保存。`,
+      ),
+  })
+}
+
+/** Notes that she is about to take one of My Poses. */
+export function noteMyPose({ host, deeds }: Stylist, id: string, chosen: LastPose | null = null): PoseDeed {
+  const isRecent = recently(host)
+  return deeds.note({
+    kind: 'pose',
+    chosen,
+    shows: () => isRecent() && host.poses.held?.id === id,
+    undo: () => rest(host),
+    kept: inMyPoses,
+  })
+}
+
+/** Notes that a pose is about to be made for her, which the user may keep. */
+export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null = null): PoseDeed {
+  const { poses, looks } = host
+  const { held: before } = poses
+  const { session: tryOn } = looks
+  const isPreview = () => poses.preview !== null || poses.state.busy
+  return deeds.note({
+    kind: 'pose',
+    chosen,
+    shows: () => isPreview() || (poses.held !== null && poses.held !== before),
+    undo() {
+      const isBack = isPreview() ? poses.discard() : rest(host)
+      // The pose has ended the try-on, but she still has the look on.
+      if (isBack && tryOn?.recipe && !looks.session) looks.resume(tryOn)
+      return isBack
+    },
+    kept: (lang) => (isPreview() ? '' : inMyPoses(lang)),
+  })
+}
+
+const inMyPoses: PoseDeed['kept'] = (lang) =>
+  worded(lang, 'It’s in My Poses already.', '它已经在“我的姿势”里了。')
+
+function recently({ now }: StylistOptions): () => boolean {
+  const at = now()
+  return () => now() - at <= COUNTS_FOR
+}
+
+function rest({ poses }: StylistOptions): true {
+  poses.rest()
+  return true
+}
