@@ -5,7 +5,7 @@ import { apart, hipHeight } from '../../src/poses/solve/standing-feet'
 import type { PostureName } from '../../src/poses/written/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/generated-poses'
 import { JointedPoses } from '../../src/poses/written/jointed-poses'
-import { type MadePose, MadePoses } from '../../src/poses/written/made-poses'
+import { MadePoses, type PoseInWords } from '../../src/poses/written/made-poses'
 import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/written/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
@@ -60,7 +60,7 @@ const RESTING = 0.6
 /** A moment to go back to. */
 export interface Moment {
   readonly pose: PoseSnapshot
-  readonly made: MadePose | null
+  readonly made: PoseInWords | null
   /** Where she faced on the stage, radians; null when the wish after it left that to the user. */
   readonly facing: number | null
 }

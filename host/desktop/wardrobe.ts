@@ -8,7 +8,7 @@ import type { LookSelection } from '../../src/options/look-selection'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
-import { prepareLook } from '../../src/page/try-on-load'
+import { prepareTryOn } from '../../src/page/try-on-load'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { isRecord } from '../../src/skeleton/record'
@@ -52,7 +52,7 @@ export class Wardrobe implements PanelHost {
       getAvatar: () => her.avatar,
       getSlug: () => slug,
       defaults: () => usual,
-      prepare: (avatar, selection, valid) => prepareLook(her, avatar, selection, valid),
+      prepare: (avatar, selection, valid) => prepareTryOn(her, avatar, selection, valid),
       apply: (avatar, selection, prepared) => {
         try {
           prepared.commit()

@@ -4,7 +4,7 @@ import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
 import { asksToStand } from '../../src/companion/asked-motion'
-import { DIRECTIONS, directionOf } from '../../src/looks/directions'
+import { DIRECTIONS, directionNamed } from '../../src/looks/directions'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
@@ -92,7 +92,7 @@ function request(kind: string, prompt: string): BodyRequest | null {
 
 /** What was only hinted at, as the tool knows it. */
 function inToolWords({ wants, pose, direction }: Wish, line: string): string {
-  const change = direction && DIRECTIONS[directionOf(direction)]
+  const change = direction && DIRECTIONS[directionNamed(direction)]
   if (change) return worded(langOf(line), change.say, change.zh)
   if (wants === 'back') return wayBack(line)
   const name = poseById(pose ?? '')?.spec.name

@@ -1,6 +1,6 @@
 import { poseById } from '../poses/written/pose-library'
 import { ACT_POSE } from './acted-feelings'
-import { ACTS } from './acts'
+import { PERFORMED } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { noteMadePose } from './pose-deeds'
@@ -25,7 +25,7 @@ export async function actOut(
         : worded(lang, 'I’m not sure how to act that.', '这个我演不出来。'),
     )
   }
-  const entry = ACTS[act]
+  const entry = PERFORMED[act]
   const isNewest = stylist.begin('body')
   await accent(entry).catch(() => {})
   if (!isNewest()) {

@@ -28,7 +28,7 @@ const act = (
 
 const CHEERS = ['cheer-with-both-hands-up', 'cheer-with-one-hand-up']
 
-export const ACTS: Readonly<Record<Feeling, ActEntry>> = Object.freeze({
+export const PERFORMED: Readonly<Record<Feeling, ActEntry>> = Object.freeze({
   surprised: act('startle', 'surprise', 'Oh my gosh!', '天哪！'),
   triumphant: act('pop', 'beam', 'Yes! I won!', '耶！我赢了！', [
     'victory-fist-pump',

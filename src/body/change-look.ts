@@ -57,7 +57,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 }
 
 /** Makes such a change, or a new look, unseen. */
-export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
+export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   if (asksForUsual(stylist, plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))

@@ -1,5 +1,5 @@
 import type { LookCatalogue } from '../looks/look-catalogue'
-import { measure } from '../looks/look-measure'
+import { measureLook } from '../looks/look-measure'
 import type { LookRecord } from '../looks/look-record'
 import { type Persona, rulesFor } from '../looks/look-rules'
 import type { Language } from './sentence'
@@ -19,7 +19,7 @@ const personaOf = (catalogue: LookCatalogue | null): Persona | undefined =>
 export function tasteFit(catalogue: LookCatalogue | null, { selection, tags }: Seen): number {
   const persona = personaOf(catalogue)
   if (!catalogue || !persona) return UNDECIDED
-  const worn = measure(catalogue, selection)
+  const worn = measureLook(catalogue, selection)
   const occasions = tags.length > 0 ? tags : [...worn.tags]
   const liked = persona.tags.filter((tag) => occasions.includes(tag)).length
   const families = [...worn.families]

@@ -1,6 +1,6 @@
 import { phrases } from '../companion/phrases'
 import { hasAsked, readChange } from '../looks/compare-looks'
-import { measure } from '../looks/look-measure'
+import { measureLook } from '../looks/look-measure'
 import type { SavedLook } from '../looks/look-preview'
 import type { BodyPlan } from './body-plan'
 import { worded } from './sentence'
@@ -32,7 +32,7 @@ function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefin
   const catalogue = host.catalogue()
   if (!catalogue || !rules) return undefined
   return host.savedLooks().findLast(({ selection }) => {
-    const measured = measure(catalogue, selection)
+    const measured = measureLook(catalogue, selection)
     return hasAsked(readChange(rules, measured, 'swap_piece', prompt), measured)
   })
 }

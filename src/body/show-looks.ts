@@ -1,5 +1,5 @@
 import type { LookCatalogue } from '../looks/look-catalogue'
-import { measure } from '../looks/look-measure'
+import { measureLook } from '../looks/look-measure'
 import type { LookRecord } from '../looks/look-record'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
@@ -47,7 +47,7 @@ export function chooseShowLooks(
 }
 
 function impressionOf(catalogue: LookCatalogue, look: LookRecord): Impression {
-  const { parts, families } = measure(catalogue, look.selection)
+  const { parts, families } = measureLook(catalogue, look.selection)
   const { garments, outfit = '' } = look.selection
   return {
     look,

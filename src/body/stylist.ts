@@ -12,7 +12,7 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { lookAhead, newLook, restyle } from './change-look'
+import { changeAhead, newLook, restyle } from './change-look'
 import { Deeds } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
@@ -131,7 +131,7 @@ export class Stylist {
   /** Makes a plan unseen, to be shown once the user's last word confirms it. Null where that isn't possible. */
   ahead(plan: BodyPlan): AheadJob | null {
     const { kind, preset, mine, mineMissing, library = '', act = '', prompt } = plan
-    if (kind === 'look' || kind === 'restyle') return lookAhead(this, plan)
+    if (kind === 'look' || kind === 'restyle') return changeAhead(this, plan)
     if (preset !== undefined || mine !== undefined || mineMissing) return null
     const entry = poseById(kind === 'act' ? (ACT_POSE.get(act) ?? '') : library)
     const { poses } = this.host

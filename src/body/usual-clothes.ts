@@ -1,6 +1,6 @@
 import { phrases } from '../companion/phrases'
 import { generateLooks } from '../looks/generate-looks'
-import { measure } from '../looks/look-measure'
+import { measureLook } from '../looks/look-measure'
 import { readRequest } from '../looks/look-request'
 import { hasAll } from '../looks/paired-colours'
 import type { BodyPlan } from './body-plan'
@@ -29,7 +29,7 @@ function describesUsual({ host, rules }: Stylist, prompt: string): boolean {
   const request = readRequest(rules, prompt)
   const { wanted, missing } = request.wish
   if (wanted.length < 2 || missing.length > 0) return false
-  const { garments, pieces } = measure(catalogue, usual.selection)
+  const { garments, pieces } = measureLook(catalogue, usual.selection)
   const isWorn = (id: string) => garments.has(id) && request.paired.has(id)
   if (!wanted.every(({ ids }) => ids.some(isWorn)) || !hasAll(pieces, request)) return false
   const [best] = generateLooks(catalogue, { prompt, seed: 1 }).looks

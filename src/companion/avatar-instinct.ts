@@ -10,7 +10,7 @@ import type { CaptionRow } from './caption-row'
 import type { AskInstinct, DecisionRequest, DecisionResult } from './decisions'
 import type { FaceOption } from './face-choice'
 import { type FaceRig, FeltFace } from './felt-face'
-import { InstinctClient, type ReplyContext } from './instinct-client'
+import { InstinctClient, type ReplySetting } from './instinct-client'
 import { type Performance, Performances } from './performances'
 import { isAskedFor } from './reaction-slot'
 import type { ReplyDecision } from './reply-question'
@@ -335,7 +335,7 @@ export class AvatarInstinct {
     this.history.note({ id, role: 'assistant', text })
   }
 
-  private replyContext(id: string, avatar: InstinctRig): ReplyContext {
+  private replyContext(id: string, avatar: InstinctRig): ReplySetting {
     return {
       clips: avatar.motion?.clips ?? new Map(),
       character: nameOf(avatar),
@@ -385,7 +385,7 @@ interface Reply {
   /** The line of the user's that it answers. */
   readonly user: string
   readonly moment: Moment
-  readonly context: ReplyContext
+  readonly context: ReplySetting
 }
 
 /** A talking clip stays for a while after her words, held and unseen. It keeps nothing from showing. */

@@ -60,7 +60,7 @@ class Pacer {
   }
 }
 
-export interface ReplyContext {
+export interface ReplySetting {
   readonly clips: ClipTable
   /** Her name. */
   readonly character: string
@@ -96,7 +96,7 @@ export class InstinctClient {
   async assistantFinal(
     user: string,
     reply: string,
-    context: ReplyContext,
+    context: ReplySetting,
   ): Promise<{ decision: ReplyDecision | null } | 'superseded'> {
     const question = ++this.finalSeq
     const decision = await this.ask('reply', this.replyRequest(user, reply, context))
@@ -108,7 +108,7 @@ export class InstinctClient {
     turn: string,
     user: string,
     reply: string,
-    context: ReplyContext,
+    context: ReplySetting,
   ): Promise<ReplyDecision | null> {
     const { speaking, finalSeq } = this
     const decision = await speaking.ask(turn, reply, this.options.now(), () =>
@@ -123,7 +123,7 @@ export class InstinctClient {
   userPartial(
     turn: string,
     partial: string,
-    { history, character }: Omit<ReplyContext, 'clips'>,
+    { history, character }: Omit<ReplySetting, 'clips'>,
   ): Promise<ListenDecision | null> {
     const { faces, now } = this.options
     return this.hearing.ask(turn, partial, now(), () =>
@@ -131,7 +131,7 @@ export class InstinctClient {
     )
   }
 
-  private replyRequest(user: string, reply: string, { clips, character, history }: ReplyContext) {
+  private replyRequest(user: string, reply: string, { clips, character, history }: ReplySetting) {
     const { faces } = this.options
     return { kind: 'reply', user, reply, history, clips: this.clips(clips), character, faces } as const
   }

@@ -4,7 +4,7 @@ import { nameOf } from '../skeleton/frames'
 import type { BoundSkin } from './bound-skin'
 import type { HandModel } from './fingers/hand-anatomy'
 import { HandPoints } from './fingers/hand-points'
-import { ROM } from './fingers/joint-angles'
+import { HAND_RANGES } from './fingers/joint-angles'
 import { type ArmMemory, newMemory } from './guards/arm-memory'
 import { type ShoulderSkinRange, shoulderRange } from './shoulder-skin'
 import { rootsOf } from './turn-group'
@@ -62,7 +62,7 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
       twists: twists.map(({ node }) => node),
     })
     const shares = twists.map(({ share }) => share)
-    return rings.length ? safeWristRange(rings, boundFrame(hand, rings[0]), shares, ROM.wrist) : null
+    return rings.length ? safeWristRange(rings, boundFrame(hand, rings[0]), shares, HAND_RANGES.wrist) : null
   })
   const shoulderSkin = measure('shoulder', () =>
     shoulderRange(skins, { shoulder, elbow, moving: [boneGroups.upperArm[side], ...forearm].flat() }),

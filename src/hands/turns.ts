@@ -1,4 +1,5 @@
-import { MathUtils, type Matrix4, type Object3D, type Quaternion, Vector3 } from 'three'
+import { MathUtils, type Object3D, type Quaternion, type Vector3 } from 'three'
+import { turnOf } from '../skeleton/frames'
 
 /** Half-angle sines below this are no turn. */
 const NO_TURN = 1e-9
@@ -50,18 +51,9 @@ export function setLocal(bone: Object3D, q: Quaternion): void {
   bone.matrixWorldNeedsUpdate = true
 }
 
-const place = new Vector3()
-const scale = new Vector3()
-
 /** A node's rotation in the world. Its world matrix must be up to date. */
 export function worldTurn({ matrixWorld }: Object3D, out: Quaternion): Quaternion {
   return turnOf(matrixWorld, out)
-}
-
-/** The rotation in a matrix that may also scale. */
-export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
-  matrix.decompose(place, out, scale)
-  return out
 }
 
 /** Where a node is in the world. Its world matrix must be up to date. */

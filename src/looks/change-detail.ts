@@ -4,7 +4,7 @@ import { hairKeys, makeups, wantedHair } from './compose-looks'
 import { garmentWishes } from './garment-wishes'
 import { type LookCatalogue, variantIn } from './look-catalogue'
 import { lookPart, signatureOf } from './look-keys'
-import { describeSelection, measure } from './look-measure'
+import { describeSelection, measureLook } from './look-measure'
 import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
@@ -84,7 +84,7 @@ function wornWith(
   detail: LookSelection,
 ): LookBatch {
   const selection = { ...lookPart(current, rules, { generated: true }), ...detail }
-  const { tags, garments } = measure(catalogue, selection)
+  const { tags, garments } = measureLook(catalogue, selection)
   const look = {
     ...BY_HAND,
     title,

@@ -8,11 +8,11 @@ import { pick, type Random } from './seeded'
 import { colourPieces, comesIn } from './worn-garments'
 
 /** The variant worn in each texture slot. */
-export type Chosen = ReadonlyMap<string, CatalogueAsset>
+export type ChosenVariants = ReadonlyMap<string, CatalogueAsset>
 
 /** One way to colour a set of garments. */
 export interface Colouring {
-  readonly chosen: Chosen
+  readonly chosen: ChosenVariants
   readonly pieces: readonly ColourPiece[]
   readonly harmony: HarmonyVerdict
   /** 0 to 1. */
@@ -125,7 +125,7 @@ function choose(
   schemes: readonly (readonly string[])[],
   pairs: readonly [string, string][],
   random: Random,
-): Chosen {
+): ChosenVariants {
   const chosen = new Map<string, CatalogueAsset>()
   const follow = (slot: string, label: string) => {
     const same = options.get(slot)?.find((variant) => variant.label === label)
@@ -146,7 +146,7 @@ function choose(
   return chosen
 }
 
-const sameLabel = (chosen: Chosen, slots: readonly string[]) =>
+const sameLabel = (chosen: ChosenVariants, slots: readonly string[]) =>
   chosen.has(slots[0]!) && new Set(slots.map((slot) => chosen.get(slot)?.label)).size === 1
 
 function withSets(verdict: HarmonyVerdict, sets: number): HarmonyVerdict {

@@ -1,6 +1,6 @@
 import { textureKey } from '../options/appearance-packs'
 import type { LookSelection } from '../options/look-selection'
-import { type Chosen, type Colouring, colorings } from './colorings'
+import { type ChosenVariants, type Colouring, colorings } from './colorings'
 import { colorName, inFamily, isNeutral } from './colour-names'
 import { describe, lookName } from './describe-look'
 import { anchorOutfit, authoredMatch } from './garment-outfit'
@@ -167,7 +167,7 @@ function outfitOf({ outfits, defaultOutfit }: LookCatalogue, garments: readonly 
   }
 }
 
-const colourKeys = (chosen: Chosen): LookSelection =>
+const colourKeys = (chosen: ChosenVariants): LookSelection =>
   Object.fromEntries([...chosen].map(([slot, { id }]) => [textureKey({ slot }), id]))
 
 /** Her hair in a colour, with what follows it. */

@@ -1,4 +1,4 @@
-import type { Chosen } from './colorings'
+import type { ChosenVariants } from './colorings'
 import { colorName } from './colour-names'
 import type { ComposedLook } from './compose-looks'
 import { WEIGHT } from './harmony'
@@ -12,7 +12,11 @@ const PRINTED = 1.2
 const TAGS = 6
 
 /** A look's name: its most telling garment and the next one, each in its colour. */
-export function lookName(catalogue: LookCatalogue, garments: readonly Garment[], chosen: Chosen): string {
+export function lookName(
+  catalogue: LookCatalogue,
+  garments: readonly Garment[],
+  chosen: ChosenVariants,
+): string {
   const worn = (part: string) => garments.find((garment) => garment.part === part)
   const hero = worn('outer') ?? worn('onepiece') ?? worn('top')
   const others = [worn('onepiece'), worn('bottom'), worn('top'), worn('feet')]
@@ -68,7 +72,7 @@ function wearing(catalogue: LookCatalogue, { garments, chosen }: Told): string {
   return said.length > 0 ? `Wearing ${said.join(', ')}.` : ''
 }
 
-function clothColour(catalogue: LookCatalogue, garment: Garment, chosen: Chosen): string {
+function clothColour(catalogue: LookCatalogue, garment: Garment, chosen: ChosenVariants): string {
   const cloth = swatch(catalogue, chosen.get(garment.colors[0] ?? '')?.id)
   const name = ownColour(catalogue, garment, chosen) || 'original-colour'
   if (!cloth?.alt || (WEIGHT[garment.part] ?? 0) < PRINTED) return name
@@ -76,7 +80,7 @@ function clothColour(catalogue: LookCatalogue, garment: Garment, chosen: Chosen)
   return second === name ? name : `${name} and ${second} patterned`
 }
 
-function ownColour(catalogue: LookCatalogue, { colors, original }: Garment, chosen: Chosen): string {
+function ownColour(catalogue: LookCatalogue, { colors, original }: Garment, chosen: ChosenVariants): string {
   const colour = swatch(catalogue, chosen.get(colors[0] ?? '')?.id)?.hex ?? original
   return colour ? colorName(colour) : ''
 }

@@ -30,7 +30,7 @@ export type DirectionId = keyof typeof TABLE
 export const DIRECTIONS: Readonly<Record<DirectionId, Direction>> = Object.freeze(TABLE)
 
 /** Any word that is no direction asks for a piece to be changed. */
-export const directionOf = (word: string): DirectionId =>
+export const directionNamed = (word: string): DirectionId =>
   Object.hasOwn(DIRECTIONS, word) ? (word as DirectionId) : 'swap_piece'
 
 /** How far one look lies from another in a direction: above zero is the way that was asked for. */

@@ -4,7 +4,7 @@ import type { LookSelection } from '../options/look-selection'
 import { hasColour } from './colour-names'
 import { garmentKey, garmentSets } from './garment-sets'
 import { generateLooks } from './generate-looks'
-import { measure } from './look-measure'
+import { measureLook } from './look-measure'
 import { rulesFor } from './look-rules'
 import { rankLooks } from './rank-looks'
 import { seeded } from './seeded'
@@ -62,7 +62,7 @@ describe('a red dress', () => {
   it('comes first, whatever the service ranks', () => {
     const others = looks.filter(({ tier }) => tier > 0).map(({ id }) => id)
     const [first] = rankLooks(looks, others)
-    const dress = measure(SARAH_CATALOGUE, first!.selection).pieces.find(
+    const dress = measureLook(SARAH_CATALOGUE, first!.selection).pieces.find(
       ({ garment }) => garment === 'dress',
     )!
     expect(hasColour(dress, 'red')).toBe(true)

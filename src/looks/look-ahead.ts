@@ -1,6 +1,6 @@
 import type { AheadJob } from '../body/ahead-job'
 import type { PreparedLook } from '../options/avatar3d-appearance'
-import { type LookSelection, sameLook } from '../options/look-selection'
+import { type LookSelection, sameSelection } from '../options/look-selection'
 import { NOT_COMPOSED, tellNothing } from './compose-try-on'
 import { lookSelection } from './look-keys'
 import type { LookPreview } from './look-preview'
@@ -58,7 +58,7 @@ export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<
           return false
         }
         over = true
-        const fits = valid() && sameLook(options.selection, base)
+        const fits = valid() && sameSelection(options.selection, base)
         if (!fits) made.ready?.prepared.dispose()
         if (!valid()) return false
         if (made.ranked.length === 0) return tellNothing(preview, made)

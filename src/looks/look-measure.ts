@@ -37,7 +37,7 @@ export interface LookMeasure {
   readonly dark: number
 }
 
-export function measure(catalogue: LookCatalogue, selection: LookSelection): LookMeasure {
+export function measureLook(catalogue: LookCatalogue, selection: LookSelection): LookMeasure {
   const rules = rulesFor(catalogue.characterId)
   const all = garmentsOf(catalogue, selection) ?? []
   const worn = all.filter(({ base }) => !base)

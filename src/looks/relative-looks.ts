@@ -1,9 +1,9 @@
 import type { LookSelection } from '../options/look-selection'
 import { type Change, compare, readChange } from './compare-looks'
-import { DIRECTIONS, type DirectionId, directionOf } from './directions'
+import { DIRECTIONS, type DirectionId, directionNamed } from './directions'
 import { generateLooks } from './generate-looks'
 import type { LookCatalogue } from './look-catalogue'
-import { describeSelection, measure } from './look-measure'
+import { describeSelection, measureLook } from './look-measure'
 import type { LookRecord } from './look-record'
 import { rulesFor } from './look-rules'
 import { changeNotes, dropped, outcomeNote } from './relative-notes'
@@ -38,10 +38,10 @@ export function relativeLooks(catalogue: LookCatalogue, options: RelativeOptions
   const { base, prompt = '', count = 12 } = options
   const rules = rulesFor(catalogue.characterId)
   if (!rules?.garments.length) return { looks: [], notes: [] }
-  const direction = directionOf(options.direction)
-  const change = readChange(rules, measure(catalogue, base), direction, prompt)
+  const direction = directionNamed(options.direction)
+  const change = readChange(rules, measureLook(catalogue, base), direction, prompt)
   const pool = composePool(catalogue, options, direction, change)
-  const candidates = pool.looks.map((look) => compare(change, look, measure(catalogue, look.selection)))
+  const candidates = pool.looks.map((look) => compare(change, look, measureLook(catalogue, look.selection)))
   const answers = scoreAnswers(change, candidates)
   const scored = answers.length > 0 ? answers : nearestAnswers(change, candidates)
   const best = scored.toSorted((a, b) => a.tier - b.tier || b.score - a.score).slice(0, count)

@@ -14,7 +14,7 @@ import { type ArmTriple, armTriples, readForearm } from './arm-triples'
 import type { ClipRetargeting, PreparedClip } from './clip'
 import { readBone } from './keyframes'
 import type { HandCorrections } from './slots'
-import { type PalmArm, palmArms, turnPalm } from './turn-palms'
+import { type PalmArm, palmArms, turnPalmBack } from './turn-palms'
 
 /** How clips say that their hands were calibrated, and the degrees that each hand was left turned by. */
 const CALIBRATIONS: ReadonlyMap<unknown, number> = new Map([
@@ -45,7 +45,7 @@ export class ClipHands implements HandCorrections {
     if (!this.avatar.handLayer) return pose
     this.palms ??= palmArms(this.avatar)
     const turned = [...pose]
-    for (const arm of this.palms) turnPalm(arm, turned, clip.palm ?? 0)
+    for (const arm of this.palms) turnPalmBack(arm, turned, clip.palm ?? 0)
     return turned
   }
 

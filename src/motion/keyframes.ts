@@ -11,7 +11,7 @@ import { kickClip } from './feet/kick-feet'
 /** A keyframe as the clip has it. Good while her next few frames are made. */
 export function rawFrame(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.rawCache.get(index, (source) => {
-    let pose = poseAt(clip, index, source)
+    let pose = keyframeAt(clip, index, source)
     if (clip.palm !== null) pose = player.layers.hands?.turnPalms(pose, clip) ?? pose
     return player.straightened(clip, pose, index)
   })
@@ -20,7 +20,7 @@ export function rawFrame(player: Avatar3DMotion, clip: PreparedClip, index: numb
 /** A keyframe with her hands within their range: what every clip but an untouched one plays. Good for as long. */
 export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.cache.get(index, (source) => {
-    let pose = poseAt(clip, index, source)
+    let pose = keyframeAt(clip, index, source)
     if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose, source) ?? pose
     return player.layers.hands?.foldHands(pose, clip, index) ?? pose
   })
@@ -72,7 +72,7 @@ export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): F
 }
 
 /** A keyframe as the file has it. */
-export function poseAt(clip: PreparedClip, index: number, source: FrameSource): Frames {
+export function keyframeAt(clip: PreparedClip, index: number, source: FrameSource): Frames {
   const numbers = clip.frames[index]
   return clip.indices.map((column) => source.next().set(rowsToMatrix(numbers, column * 12)))
 }

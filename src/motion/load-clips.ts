@@ -1,6 +1,6 @@
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack, PreparedClip } from './clip'
-import { type ClipEntry, localAddress, readLibrary } from './motion-library'
+import { type ClipEntry, localAddress, readMotions } from './motion-library'
 import { checkPack, prepareClip } from './prepare-clip'
 
 /** Files are asked for again each time, so that a character's update arrives; the host answers from disk. */
@@ -12,7 +12,7 @@ export async function loadLibrary(player: Avatar3DMotion, address: string): Prom
   if (!url) throw new Error('Motion library must be local')
   const response = await fetch(url, FRESH)
   if (!response.ok) throw new Error('Motion library unavailable')
-  const { clips, idleFace } = readLibrary(await response.json(), url)
+  const { clips, idleFace } = readMotions(await response.json(), url)
   player.idleFace = idleFace
   for (const clip of clips) player.clips.set(clip.id, clip)
 }

@@ -77,7 +77,7 @@ const CLIP_ID = /^[a-z0-9_-]{1,40}$/
 const RETIRED: ReadonlySet<string> = new Set(['indoor-swing', 'cardio-dance', 'jazz-hands'])
 
 /** Reads a library file that came from `address`. Every clip must lie on the library's host. */
-export function readLibrary(file: unknown, address: URL): { clips: ClipEntry[]; idleFace: unknown } {
+export function readMotions(file: unknown, address: URL): { clips: ClipEntry[]; idleFace: unknown } {
   const library = (file ?? {}) as Partial<MotionLibrary>
   if (library.version !== 1 || !Array.isArray(library.clips) || library.clips.length > MOST_CLIPS) {
     throw new Error('Invalid motion library')

@@ -127,7 +127,7 @@ const reading = newReading()
  * Turns a hand back by `degrees` about its own length, eases it into what its forearm can do, and gives the
  * forearm's twist bones their shares, in place. The wrist stays where it is, and so does every finger.
  */
-export function turnPalm(arm: PalmArm, pose: Frame[], degrees: number): void {
+export function turnPalmBack(arm: PalmArm, pose: Frame[], degrees: number): void {
   const { model, hand, paths, followers } = arm
   const before = pose[hand]
   along.copy(model.knuckles.middle).normalize().applyQuaternion(before.q)

@@ -20,15 +20,15 @@ import { poseBlocked } from './hand-behind-back'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { applyHeldProp, type Grip, heldProp, prepareHeldProp } from './held-prop'
 import {
+  type Belongings,
   catalogueOf,
   cleanSelection,
   type LookSelection,
   type OptionsCatalogue,
   POSE_KEYS,
-  sameLook,
   samePose,
+  sameSelection,
   sameStance,
-  type Wardrobe,
   withoutPose,
 } from './look-selection'
 import { attachProps } from './prop-attachment'
@@ -217,7 +217,7 @@ export class Avatar3DOptions {
   select(value: Readonly<Record<string, unknown>> = {}, now = performance.now()): LookSelection {
     const previous = this.selection
     const next = this.clean(value)
-    if (sameLook(next, previous)) return previous
+    if (sameSelection(next, previous)) return previous
     const held = this.heldProp()
     this.selection = next
     this.prepareHeldProp()
@@ -237,7 +237,7 @@ export class Avatar3DOptions {
     return catalogueOf(this.wardrobe(), this.avatar.appearance?.catalogue() ?? { packs: [], assets: [] })
   }
 
-  private wardrobe(): Wardrobe {
+  private wardrobe(): Belongings {
     const { appearance, motion } = this.avatar
     return {
       poses: this.poses,

@@ -45,7 +45,7 @@ export type RulePoint = keyof typeof RULE_BONES
 export type RulePoints = Readonly<Record<RulePoint, Point>>
 
 /** A wrist's place from her pelvis in lengths of its arm: forward, up, and out to its own side. */
-export interface HandPlace {
+export interface WristPlace {
   readonly f: number
   readonly u: number
   readonly o: number
@@ -100,7 +100,7 @@ export function rulePoints(at: (bone: string) => readonly number[] | null | unde
 export function handPlace(
   points: Partial<RulePoints> | null | undefined,
   side: Side = 'r',
-): HandPlace | null {
+): WristPlace | null {
   const { hips, neck, thighL, thighR } = points ?? {}
   const shoulder = points?.[side === 'l' ? 'shoulderL' : 'shoulderR']
   const elbow = points?.[side === 'l' ? 'elbowL' : 'elbowR']
@@ -125,7 +125,7 @@ export function handPlace(
 }
 
 /** Whether a wrist in that place is at her spine, not merely at her hip. */
-export function behindLowerBack(place: HandPlace | null | undefined): boolean {
+export function behindLowerBack(place: WristPlace | null | undefined): boolean {
   if (!place) return false
   return place.f < RULE.behind && place.u > RULE.low && place.u < RULE.high && place.o < RULE.outward
 }

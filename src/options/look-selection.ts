@@ -99,7 +99,7 @@ const PROFILES: readonly { readonly id: PerformanceProfile }[] = Object.freeze([
 const LABEL_LENGTH = 80
 
 /** What one character has to wear, to hold and to stand in. */
-export interface Wardrobe {
+export interface Belongings {
   readonly poses: ReadonlyMap<string, AuthoredPose>
   blocked(pose: string): boolean
   readonly outfits: readonly Outfit[]
@@ -113,7 +113,10 @@ export interface Wardrobe {
 }
 
 /** Keeps of a proposed look just what she can show. Never fails: what it doesn't know is dropped. */
-export function cleanSelection(value: Readonly<Record<string, unknown>>, wardrobe: Wardrobe): LookSelection {
+export function cleanSelection(
+  value: Readonly<Record<string, unknown>>,
+  wardrobe: Belongings,
+): LookSelection {
   const look: Record<string, string> = {}
   const keep = (key: string, allowed: readonly { readonly id: string }[]) => {
     const chosen = allowed.find(({ id }) => id === value[key])
@@ -149,7 +152,7 @@ export function cleanSelection(value: Readonly<Record<string, unknown>>, wardrob
 
 /** What may be chosen, with the appearance's own packs and assets. */
 export function catalogueOf(
-  wardrobe: Wardrobe,
+  wardrobe: Belongings,
   stock: Pick<OptionsCatalogue, 'packs' | 'assets'>,
 ): OptionsCatalogue {
   const held = new Set(wardrobe.props.filter((prop) => isHeld(prop, wardrobe.poses)))
@@ -175,7 +178,7 @@ export function isHeld(prop: Prop, poses: ReadonlyMap<string, AuthoredPose>): bo
 }
 
 /** Whether two looks say the same, in the same order. */
-export function sameLook(a: LookSelection, b: LookSelection): boolean {
+export function sameSelection(a: LookSelection, b: LookSelection): boolean {
   return JSON.stringify(a) === JSON.stringify(b)
 }
 
@@ -194,7 +197,7 @@ export function withoutPose(selection: LookSelection): LookSelection {
   return look
 }
 
-function walkingStyles(wardrobe: Wardrobe): typeof WALKING_STYLES {
+function walkingStyles(wardrobe: Belongings): typeof WALKING_STYLES {
   return WALKING_STYLES.filter(({ id }) => wardrobe.hasClip(id))
 }
 

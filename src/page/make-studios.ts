@@ -15,7 +15,7 @@ import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
 import { flourish, playAccent } from './stage-beats'
-import { applyPreparedLook, prepareLook } from './try-on-load'
+import { applyPreparedLook, prepareTryOn } from './try-on-load'
 import { uuid } from './uuid'
 
 /** So long a request waits for the decision service. After that she goes by her own rules. */
@@ -30,7 +30,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       getSlug: () => page.address.slug,
       defaults: () => page.usualLook,
       decide: patiently(page),
-      prepare: (avatar, selection, valid) => prepareLook(page, avatar, selection, valid),
+      prepare: (avatar, selection, valid) => prepareTryOn(page, avatar, selection, valid),
       apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
       release: () => studios.releasePoseControl(),
       async persist(avatar, selection) {

@@ -35,10 +35,10 @@ import { sleep } from './sleep'
 import { createSpeechPlayer } from './speech-player'
 import { createView } from './stage-view'
 import { Studios } from './studios'
-import { TalkFrame } from './talk-frame'
+import { TalkStep } from './talk-frame'
 import { restingLook } from './usual-look'
 
-export interface TalkSettings {
+export interface TalkChoices {
   mode: TalkMode
   style: TalkStyle
   motions: readonly string[]
@@ -67,7 +67,7 @@ export class Page {
   readonly shiftedWeight = new ShiftedWeight()
   /** The motion library's block that the idle face is set up with. */
   idleFaceBlock: unknown = null
-  readonly talk: TalkSettings = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }
+  readonly talk: TalkChoices = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }
 
   view: StageView = createView(this)
   readonly pictures = new Pictures(this)
@@ -79,7 +79,7 @@ export class Page {
   readonly turnBreaks: TurnBreaks | null
   readonly previews = new PreviewQueue()
   readonly call: Call
-  readonly talkFrame = new TalkFrame(this)
+  readonly talkFrame = new TalkStep(this)
   readonly studios: Studios
   readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
   readonly health = new FrameHealth((line) => post('health', { line }))

@@ -10,7 +10,7 @@ const REPLYING: readonly string[] = ['think', 'search', 'create', 'talk']
 const PREFETCH_AFTER = 4000
 
 /** Her body in a conversation, once in every frame: turns, talking gestures and what gives way to them. */
-export class TalkFrame {
+export class TalkStep {
   private conversing = false
   private silentSince: number | null = null
 

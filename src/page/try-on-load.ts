@@ -7,7 +7,7 @@ import type { Page } from './page'
  * Loads a look's colours and clothes unseen, while she goes on in what she wears. Fails when any of it can't be had,
  * and once `valid` says that nobody wants it.
  */
-export async function prepareLook(
+export async function prepareTryOn(
   page: Pick<Page, 'quality'>,
   { appearance, options, resources, height }: Avatar3D,
   selection: LookSelection,

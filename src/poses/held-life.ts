@@ -2,7 +2,7 @@ import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { forwardOf, kneeSide, moveAbout, solveLeg, worldOf } from '../motion/feet/leg-solver'
 import { lengthsOf, type WalkingRig } from '../motion/feet/measures'
 import { PoseDraft } from '../motion/feet/pose-draft'
-import { leftOf, placeOf } from '../motion/feet/put-on-legs'
+import { leftOf, positionOf } from '../motion/feet/put-on-legs'
 import type { LimbBones } from '../motion/torso-rig'
 import { smoothstep } from '../skeleton/easing'
 import { type Frames, PoseScratch } from '../skeleton/frames'
@@ -93,8 +93,8 @@ export class HeldLife {
     const still = worldOf(rig, pose)
     this.still = still
     this.links = new Map(chain.map((i) => [i, new Matrix4()]))
-    this.up = placeOf(still[chest]).sub(placeOf(still[rig.hips])).normalize()
-    this.left = placeOf(still[legs.l.thigh[0]]).sub(placeOf(still[legs.r.thigh[0]]))
+    this.up = positionOf(still[chest]).sub(positionOf(still[rig.hips])).normalize()
+    this.left = positionOf(still[legs.l.thigh[0]]).sub(positionOf(still[legs.r.thigh[0]]))
     this.left.addScaledVector(this.up, -this.left.dot(this.up)).normalize()
     this.ahead = new Vector3().crossVectors(this.left, this.up)
     this.forth = forwardOf(still, legs)

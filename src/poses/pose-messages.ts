@@ -26,9 +26,9 @@ export interface BodyRecord {
 }
 
 /** What the page asks of the pose worker: a pose to solve, or a way to clear. */
-export type PoseTask = { readonly spec: PoseSpec } | { readonly stations: readonly Station[] }
+export type WorkerTask = { readonly spec: PoseSpec } | { readonly stations: readonly Station[] }
 
-export type PoseRequest = PoseTask & {
+export type PoseRequest = WorkerTask & {
   readonly id: number
   /** Which body it is for. */
   readonly key: string

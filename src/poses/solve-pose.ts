@@ -1,5 +1,5 @@
 import type { PoseBody } from './body/pose-body'
-import { type PoseAnswer, type PoseRequest, type PoseTask, recordBody } from './pose-messages'
+import { type PoseAnswer, type PoseRequest, recordBody, type WorkerTask } from './pose-messages'
 import type { PoseProblem, SolvedPose } from './solve/pose-solve'
 import type { PoseSpec } from './solve/pose-spec'
 import type { Bends } from './ways/bent-way'
@@ -56,7 +56,7 @@ export class PoseWorker {
   /** The worker's last word on something, or null when it can't be asked. */
   private async ask(
     { id: key, body, problem }: Anatomy,
-    task: PoseTask,
+    task: WorkerTask,
     signal?: AbortSignal,
   ): Promise<PoseAnswer | null> {
     if (!problem || this.broken) return null

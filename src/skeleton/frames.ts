@@ -283,6 +283,12 @@ export function identity(): Matrix4 {
   return new Matrix4()
 }
 
+/** Writes the turn of a matrix into `out`, without its scale. */
+export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
+  matrix.decompose(position, out, scale)
+  return out.normalize()
+}
+
 /** A node's name as the model's file spells it. The loader's own node names lose dots and colons. */
 export function nameOf(node: Object3D): string {
   const source: unknown = node.userData.sourceName

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { localName } from './bone-names'
-import { type BoneRecord, type Frames, parentSpace, parts } from './frames'
+import { type BoneRecord, type Frames, parentSpace, parts, turnOf } from './frames'
 import { swingTwist } from './joint-curves'
 import { CARRIES, layoutFor, NEXT_JOINT } from './segment-layout'
 import { SIDES } from './sides'
@@ -484,12 +484,4 @@ function share(turn: Quaternion, fraction: number): Quaternion {
 
 function rotationOf(pose: JointedPose, segment: string): Quaternion {
   return new Quaternion(...(pose.rotations[segment] ?? IDENTITY))
-}
-
-const place = new Vector3()
-const size = new Vector3()
-
-function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
-  matrix.decompose(place, out, size)
-  return out.normalize()
 }

@@ -1,5 +1,5 @@
 import { clamp } from '../skeleton/easing'
-import { between, type Rect } from './glide'
+import { type Rect, rectBetween } from './glide'
 
 /** The closest zoom: a crop is never narrower than this part of its frame. */
 export const MAX_ZOOM = 8
@@ -17,7 +17,7 @@ export const WHOLE: Rect = Object.freeze({ x: 0, y: 0, w: 1, h: 1 })
 // Crops are in fractions of the frame that was on screen when the zoom began.
 
 /** Closer by `factor`; the point between the fingers, a fraction of the screen, stays where it is. */
-export function zoomCrop(crop: Rect, factor: number, x: number, y: number): Rect {
+export function zoomedIn(crop: Rect, factor: number, x: number, y: number): Rect {
   const w = clamp(crop.w / factor, 1 / MAX_ZOOM, 1)
   const ratio = w / crop.w
   return {
@@ -29,7 +29,7 @@ export function zoomCrop(crop: Rect, factor: number, x: number, y: number): Rect
 }
 
 /** The picture follows the fingers; distances in fractions of the screen. */
-export const panCrop = (crop: Rect, dx: number, dy: number): Rect => ({
+export const panned = (crop: Rect, dx: number, dy: number): Rect => ({
   ...crop,
   x: crop.x - dx * crop.w,
   y: crop.y - dy * crop.h,
@@ -54,7 +54,7 @@ function keepSide(start: number, size: number): number {
  */
 export function goAfter(crop: Rect, wanted: Rect, seconds: number): Rect {
   const away = Math.hypot((wanted.x - crop.x) / crop.w, (wanted.y - crop.y) / crop.h) / SLACK.distance
-  return between(crop, wanted, 1 - (1 + 4 * SLACK.rate * seconds * away ** 4) ** -0.25)
+  return rectBetween(crop, wanted, 1 - (1 + 4 * SLACK.rate * seconds * away ** 4) ** -0.25)
 }
 
 /** A point of the frame, in fractions of it. */

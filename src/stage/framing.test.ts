@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { closeupView } from './closeup-view'
 import { frameCast } from './compositor'
-import { findFigure, keepCrop, panCrop, WHOLE, zoomCrop } from './crop'
+import { findFigure, keepCrop, panned, WHOLE, zoomedIn } from './crop'
 import type { Rect } from './glide'
 import { HeadFollow } from './head-follow'
 import { areaView, readArea } from './stage-area'
@@ -79,15 +79,15 @@ it('has her in a new view from its first frame on, and as high as if she stood',
 
 describe('a zoom', () => {
   it('keeps the point between the fingers, and stops at its limits', () => {
-    const closer = zoomCrop(WHOLE, 2, 0.25, 0.75)
+    const closer = zoomedIn(WHOLE, 2, 0.25, 0.75)
     expect(closer).toEqual(rect(0.125, 0.375, 0.5, 0.5))
-    expect(zoomCrop(closer, 100, 0.5, 0.5).w).toBe(1 / 8)
-    expect(keepCrop(zoomCrop(closer, 0.5, 0.5, 0.5))).toBeNull()
+    expect(zoomedIn(closer, 100, 0.5, 0.5).w).toBe(1 / 8)
+    expect(keepCrop(zoomedIn(closer, 0.5, 0.5, 0.5))).toBeNull()
   })
 
   it("pans until the frame's edge is in the middle of the screen", () => {
     const close = rect(0.3, 0.3, 0.25, 0.25)
-    expect(keepCrop(panCrop(close, 9, -9))).toEqual(rect(-0.125, 0.875, 0.25, 0.25))
+    expect(keepCrop(panned(close, 9, -9))).toEqual(rect(-0.125, 0.875, 0.25, 0.25))
   })
 
   it('is brought back to her where it shows nothing of her', () => {

@@ -12,7 +12,7 @@ export function easeOut(elapsed: number, duration: number): number {
   return 1 - left ** 3
 }
 
-export function between(from: Rect, to: Rect, share: number): Rect {
+export function rectBetween(from: Rect, to: Rect, share: number): Rect {
   const side = (name: keyof Rect): number => from[name] + (to[name] - from[name]) * share
   return { x: side('x'), y: side('y'), w: side('w'), h: side('h') }
 }

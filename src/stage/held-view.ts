@@ -1,8 +1,8 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint, Orbit } from '../renderer/view/camera'
 import { wrapAngle } from '../skeleton/angles'
-import { findFigure, goAfter, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
-import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
+import { findFigure, goAfter, keepCrop, MAX_ZOOM, panned, WHOLE, zoomedIn } from './crop'
+import { easeOut, fractionsOf, inside, isRect, type Rect, rectBetween } from './glide'
 
 const GLIDE_MS = 320 // ms
 const MAX_PITCH = 1.3 // radians
@@ -56,7 +56,7 @@ export class HeldView {
     }
     if (glide) {
       const share = easeOut(now - glide.at, GLIDE_MS)
-      this.crop = between(glide.from, glide.to, share)
+      this.crop = rectBetween(glide.from, glide.to, share)
       if (share === 1) this.glide = null
     }
     return this.shown()
@@ -70,7 +70,7 @@ export class HeldView {
     if (share === 1) this.release()
     if (share === 1 || !from) return whole
     // Fingers that catch her on the way go on from here.
-    const shown = between(from, whole, share)
+    const shown = rectBetween(from, whole, share)
     this.cropBase = whole
     this.crop = fractionsOf(whole, shown)
     return shown
@@ -78,14 +78,14 @@ export class HeldView {
 
   zoom(factor: number, x: number, y: number, now: number): boolean {
     if (!Number.isFinite(factor) || factor <= 0 || !this.holdFrame()) return false
-    this.keep(zoomCrop(this.crop!, factor, onScreen(x), onScreen(y)), now)
+    this.keep(zoomedIn(this.crop!, factor, onScreen(x), onScreen(y)), now)
     return true
   }
 
   /** False while she shows whole: there is nothing to pan. */
   pan(dx: number, dy: number, now: number): boolean {
     if (!this.crop) return false
-    this.keep(panCrop(this.crop, finite(dx), finite(dy)), now)
+    this.keep(panned(this.crop, finite(dx), finite(dy)), now)
     return true
   }
 

@@ -7,7 +7,7 @@ import type { Frames } from '../skeleton/frames'
 import type { ScreenRect } from '../skeleton/picture-span'
 import { decay } from '../skeleton/talk-smooth'
 import { WHOLE } from './crop'
-import { around, between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
+import { around, easeOut, fractionsOf, inside, isRect, type Rect, rectBetween } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
 import { pictureAt, planPicture, type WayPicture } from './way-picture'
 
@@ -39,7 +39,7 @@ interface Placing {
 }
 
 /** A way to another pose: where she will be placed there, and how what shows in her part of the stage goes there. */
-interface Way {
+interface PlacedWay {
   readonly key: readonly unknown[]
   readonly to: Placing
   readonly picture: WayPicture
@@ -63,7 +63,7 @@ interface Anchor extends Placing {
   readonly width: number
   readonly height: number
   /** The way that the picture is still on. */
-  readonly way: Way | null
+  readonly way: PlacedWay | null
   /** She stands in a part of the stage: with some air about her, which all of the stage doesn't ask for. */
   readonly inArea: boolean
 }
@@ -97,7 +97,7 @@ export class StandingPlace {
   private anchor: Anchor | null = null
   /** The view that fits all of her where she last stood still, or is going to. */
   private stood: { readonly fit: Rect; readonly pose: readonly unknown[] } | null = null
-  private way: Way | null = null
+  private way: PlacedWay | null = null
   /** The last view. */
   private shown: Rect = WHOLE
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
@@ -122,7 +122,7 @@ export class StandingPlace {
     const to = this.area ?? WHOLE
     if (!this.areaGlide) return to
     const share = easeOut(now - this.areaGlide.at, AREA_MS)
-    const area = between(this.areaGlide.from, to, share)
+    const area = rectBetween(this.areaGlide.from, to, share)
     if (share === 1) this.areaGlide = null
     return area
   }
@@ -224,7 +224,7 @@ export class StandingPlace {
     return this.placeBy(avatar, { fit, box }, now, reduce)
   }
 
-  private plan(avatar: Avatar3D, change: PoseChange, now: number): Omit<Way, 'key' | 'start'> {
+  private plan(avatar: Avatar3D, change: PoseChange, now: number): Omit<PlacedWay, 'key' | 'start'> {
     const { start, duration, target, passes } = change
     const outline = outlineOf(avatar)
     const boxIn = (frames: Frames): Rect => {
@@ -253,7 +253,7 @@ export class StandingPlace {
     return this.shown
   }
 
-  private anchorFor(avatar: Avatar3D, { fit, box }: Placing, way: Way | null): Anchor {
+  private anchorFor(avatar: Avatar3D, { fit, box }: Placing, way: PlacedWay | null): Anchor {
     const { width, height } = avatar
     const { inArea } = this
     return { fit, box: inArea ? box : restBox(avatar), width, height, way, inArea }

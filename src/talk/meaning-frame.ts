@@ -14,7 +14,7 @@ import type { BodyFrame } from './body-frame'
 import { shrugShoulder } from './gestures/beat-arm'
 import { strokeCurve } from './gestures/beat-strokes'
 import { clauseAt, isQuestion, type QueuedGesture } from './gestures/gesture-entry'
-import { placeOf } from './gestures/gesture-places'
+import { gesturePlace } from './gestures/gesture-places'
 import { COUNT, endOf } from './gestures/gesture-queue'
 import { type GestureId, SHAPE_OF } from './gestures/meaning-gestures'
 import { fingerDrift } from './gestures/shape-scheduler'
@@ -112,7 +112,7 @@ function claimHands(talk: AvatarTalk, t: number, countsOnly: boolean): void {
     if (weight <= SLIGHT) continue
     if (t >= entry.apex) entry.fired = true
     if (clipLeads && !MOTION_ARM.includes(gesture)) continue
-    if (placeOf(gesture)?.hands === 'both') {
+    if (gesturePlace(gesture)?.hands === 'both') {
       claim(hands.l, entry, weight)
       claim(hands.r, entry, weight)
     } else claim(hands[side], entry, weight)
@@ -150,7 +150,7 @@ function moveArm(
     hand.last = entry.gesture
     hand.shape = shapeOf(entry)
   }
-  const place = hand.last && placeOf(hand.last)
+  const place = hand.last && gesturePlace(hand.last)
   const { arm, shoulder } = hand
   if (!place || !arm) return
   if (weight <= GONE) {

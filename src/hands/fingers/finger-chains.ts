@@ -5,7 +5,7 @@ import type { Side } from '../../skeleton/sides'
 import { FINGERS, type Finger } from './hand-shapes'
 
 /** The prefix that a bone has in a second rig. */
-export const scopeOf = (node: Object3D): string => namespaceOf(nameOf(node))
+export const rigPrefix = (node: Object3D): string => namespaceOf(nameOf(node))
 
 const plainName = (node: Object3D): string => localName(nameOf(node)).toLowerCase()
 

@@ -7,14 +7,14 @@ import type { HandModel, MovingJoint } from './hand-anatomy'
 import {
   blendShapes,
   breathe,
+  type DigitJoint,
   emptyShape,
   ensureCurl,
   type HandRequest,
-  type JointAngles,
   shapeAngles,
 } from './hand-shapes'
 import { choosesHand, handSource } from './hand-source'
-import { compose, constrainAll, measure, measureJoint, partsOf } from './joint-angles'
+import { compose, constrainAll, measureHand, measureJoint, partsOf } from './joint-angles'
 import { curlingFingers, palmGuard } from './palm-guard'
 import { layThumbOver, type ThumbOver, thumbOver } from './thumb-over'
 
@@ -132,7 +132,7 @@ function keepOwn(fingers: FingerState, { now, reduce }: FingerFrame): void {
 
 /** The angles that a hand is to take in this frame. */
 const wanted = emptyShape()
-const shown: JointAngles = {}
+const shown: DigitJoint = {}
 
 function takeShape(
   fingers: FingerState,
@@ -140,7 +140,7 @@ function takeShape(
   request: HandRequest | null,
   { now, dt, reduce }: FingerFrame,
 ): void {
-  const own = source === null ? measure(fingers.hand, wanted) : shapeAngles(source)
+  const own = source === null ? measureHand(fingers.hand, wanted) : shapeAngles(source)
   const asked = request ? (request.angles ?? shapeAngles(request.shape)) : own
   blendShapes(own, asked, Math.min(1, request?.weight ?? 0), wanted)
   const still = request?.still === true

@@ -3,7 +3,7 @@ import type { Avatar3D } from '../../renderer/avatar3d'
 import { nameOf } from '../../skeleton/frames'
 import type { Side } from '../../skeleton/sides'
 import { makeUnit, squareTo } from '../turns'
-import { chainsOf, handSide, scopeOf } from './finger-chains'
+import { chainsOf, handSide, rigPrefix } from './finger-chains'
 import type { Finger, ShapeJoint } from './hand-shapes'
 
 /** One joint of a finger. Its axes are unit vectors in the bone's own frame at rest. */
@@ -127,7 +127,7 @@ function readHand(hand: Bone, side: Side, restOf: (bone: Bone) => Matrix4): Hand
   return {
     hand,
     side,
-    scope: scopeOf(hand),
+    scope: rigPrefix(hand),
     palmNormal,
     knuckles: { index, middle, pinky, ring: knuckle('ring') ?? null },
     palmLength: middle.length(),

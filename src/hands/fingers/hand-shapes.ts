@@ -10,7 +10,7 @@ export type ShapeJoint = 'mcp' | 'pip' | 'dip' | 'cmc' | 'ip'
  * One joint's angles in degrees. An absent one isn't asked for: the joint then keeps its rest bend,
  * or isn't turned.
  */
-export interface JointAngles {
+export interface DigitJoint {
   /** Bend towards the palm: 0 in line with the bone before. Of the thumb's "cmc": across the palm, from rest. */
   flex?: number
   /** Away from the middle finger, from rest; of the middle finger towards the index. */
@@ -22,7 +22,7 @@ export interface JointAngles {
 }
 
 /** A hand's shape as joint angles, which fits any rig. An entry without `flex` counts as absent. */
-export type ShapeAngles = { [F in Finger]?: { [J in ShapeJoint]?: JointAngles } }
+export type ShapeAngles = { [F in Finger]?: { [J in ShapeJoint]?: DigitJoint } }
 
 /** What another layer asks of one hand. Give `angles`, or the name of a shape. */
 export interface HandRequest {
@@ -165,7 +165,7 @@ export function shapeAngles(name: string | undefined): Readonly<ShapeAngles> {
 
 /** A shape with a place for every angle and none given, to be written into frame after frame. */
 export function emptyShape(): ShapeAngles {
-  const blank = (): JointAngles => ({ flex: undefined, spread: undefined, abd: undefined, twist: undefined })
+  const blank = (): DigitJoint => ({ flex: undefined, spread: undefined, abd: undefined, twist: undefined })
   return Object.fromEntries(
     FINGERS.map((name) => [name, Object.fromEntries(jointsOf(name).map((joint) => [joint, blank()]))]),
   )
@@ -192,7 +192,7 @@ export function blendShapes(
   return out
 }
 
-const given = (angles: JointAngles | undefined) => (angles?.flex === undefined ? undefined : angles)
+const given = (angles: DigitJoint | undefined) => (angles?.flex === undefined ? undefined : angles)
 
 function between(x: number | undefined, y: number | undefined, t: number): number | undefined {
   if (x === undefined && y === undefined) return undefined
@@ -200,7 +200,7 @@ function between(x: number | undefined, y: number | undefined, t: number): numbe
 }
 
 /** The joint's own record in a shape, made where there is none. */
-function entry(shape: ShapeAngles, name: Finger, joint: ShapeJoint): JointAngles {
+function entry(shape: ShapeAngles, name: Finger, joint: ShapeJoint): DigitJoint {
   shape[name] ??= {}
   shape[name][joint] ??= {}
   return shape[name][joint]
@@ -235,7 +235,7 @@ export function allStraight(angles: Readonly<ShapeAngles>): boolean {
   return true
 }
 
-function raise(joint: JointAngles, least: number): void {
+function raise(joint: DigitJoint, least: number): void {
   joint.flex = Math.max(joint.flex ?? 0, least)
 }
 

@@ -1,13 +1,12 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { deepFreeze } from '../../options/artist-gate'
+import type { AngleRange } from '../../skeleton/angles'
 import { fromRotvec, rotvec, setLocal, wrapDegrees } from '../turns'
 import type { HandJoint, HandModel } from './hand-anatomy'
-import type { Finger, JointAngles, ShapeAngles } from './hand-shapes'
-
-export type Range = readonly [least: number, most: number]
+import type { DigitJoint, Finger, ShapeAngles } from './hand-shapes'
 
 /** How far a person's joints go, degrees. Bends are absolute, all else counts from rest. */
-export const ROM = deepFreeze({
+export const HAND_RANGES = deepFreeze({
   mcp: { flex: [0, 90], spread: [-20, 20] },
   middleMcp: { flex: [0, 90], spread: [-12, 12] },
   pip: { flex: [0, 110], spread: [-3, 3] },
@@ -19,14 +18,19 @@ export const ROM = deepFreeze({
   twist: [-6, 6],
   /** Bent back and towards the palm; towards the little finger and towards the thumb. */
   wrist: { flex: [-70, 80], dev: [-30, 20] },
-} satisfies Record<string, Range | { flex: Range; spread?: Range; abd?: Range; twist?: Range; dev?: Range }>)
+} satisfies Record<
+  string,
+  | AngleRange
+  | { flex: AngleRange; spread?: AngleRange; abd?: AngleRange; twist?: AngleRange; dev?: AngleRange }
+>)
 
-type JointRange = Readonly<{ flex: Range; spread?: Range; abd?: Range; twist?: Range }>
+type JointRange = Readonly<{ flex: AngleRange; spread?: AngleRange; abd?: AngleRange; twist?: AngleRange }>
 
 export function range({ finger, kind }: HandJoint): JointRange {
-  if (finger === 'thumb') return kind === 'cmc' ? ROM.thumbCmc : kind === 'mcp' ? ROM.thumbMcp : ROM.thumbIp
-  if (kind === 'mcp') return finger === 'middle' ? ROM.middleMcp : ROM.mcp
-  return kind === 'pip' ? ROM.pip : ROM.dip
+  if (finger === 'thumb')
+    return kind === 'cmc' ? HAND_RANGES.thumbCmc : kind === 'mcp' ? HAND_RANGES.thumbMcp : HAND_RANGES.thumbIp
+  if (kind === 'mcp') return finger === 'middle' ? HAND_RANGES.middleMcp : HAND_RANGES.mcp
+  return kind === 'pip' ? HAND_RANGES.pip : HAND_RANGES.dip
 }
 
 /** Corrections smaller than this aren't written, degrees. */
@@ -37,10 +41,10 @@ const COUPLING = Object.freeze({ share: 2 / 3, free: 12, pull: 0.2 })
 const axis = new Vector3()
 const change = new Quaternion()
 const twist = new Quaternion()
-const angles: JointAngles = {}
+const angles: DigitJoint = {}
 
 /** A joint's angles in a rotation of its bone; its present one unless another is given. */
-export function measureJoint(joint: HandJoint, out: JointAngles, q = joint.node.quaternion): JointAngles {
+export function measureJoint(joint: HandJoint, out: DigitJoint, q = joint.node.quaternion): DigitJoint {
   change.copy(joint.q0).invert().multiply(q).normalize()
   const { dir } = joint
   const along = change.x * dir.x + change.y * dir.y + change.z * dir.z
@@ -65,7 +69,7 @@ export const partsOf = ({ kind }: HandJoint): typeof FINGER_PARTS | typeof CMC_P
 const sideways = (joint: HandJoint) => partsOf(joint)[1]
 
 /** The bone's own rotation for these angles. Measured again, it gives the same ones. */
-export function compose(joint: HandJoint, wanted: Readonly<JointAngles>, out: Quaternion): Quaternion {
+export function compose(joint: HandJoint, wanted: Readonly<DigitJoint>, out: Quaternion): Quaternion {
   const bend = ((wanted.flex ?? joint.restFlex) - joint.restFlex) * MathUtils.DEG2RAD
   const side = (wanted[sideways(joint)] ?? 0) * MathUtils.DEG2RAD
   axis.copy(joint.flex).multiplyScalar(bend).addScaledVector(joint.spread, side)
@@ -79,27 +83,27 @@ export function compose(joint: HandJoint, wanted: Readonly<JointAngles>, out: Qu
  * A joint may always stay as bent as it rests. `couple` is the bend of the finger's middle joint, which
  * a fingertip follows.
  */
-export function constrain(joint: HandJoint, measured: JointAngles, couple: number | null = null): number {
-  const { flex, spread, abd, twist: turn = ROM.twist } = range(joint)
+export function constrain(joint: HandJoint, measured: DigitJoint, couple: number | null = null): number {
+  const { flex, spread, abd, twist: turn = HAND_RANGES.twist } = range(joint)
   const before = measured.flex!
   let bend = MathUtils.clamp(before, Math.min(flex[0], joint.restFlex), Math.max(flex[1], joint.restFlex))
   if (joint.kind === 'dip' && couple !== null) bend = followed(bend, couple)
   measured.flex = bend
   return Math.max(
     Math.abs(bend - before),
-    hold(measured, sideways(joint), abd ?? spread ?? ROM.twist),
+    hold(measured, sideways(joint), abd ?? spread ?? HAND_RANGES.twist),
     hold(measured, 'twist', turn),
   )
 }
 
 function followed(bend: number, couple: number): number {
-  const wanted = MathUtils.clamp(couple * COUPLING.share, ROM.dip.flex[0], ROM.dip.flex[1])
+  const wanted = MathUtils.clamp(couple * COUPLING.share, HAND_RANGES.dip.flex[0], HAND_RANGES.dip.flex[1])
   const off = bend - wanted
   const excess = Math.abs(off) - COUPLING.free
   return excess > 0 ? wanted + Math.sign(off) * (COUPLING.free + excess * COUPLING.pull) : bend
 }
 
-function hold(measured: JointAngles, part: 'spread' | 'abd' | 'twist', range: Range): number {
+function hold(measured: DigitJoint, part: 'spread' | 'abd' | 'twist', range: AngleRange): number {
   const before = measured[part]!
   measured[part] = MathUtils.clamp(before, range[0], range[1])
   return Math.abs(measured[part] - before)
@@ -125,7 +129,7 @@ export function constrainAll({ joints }: HandModel): number {
 const composed = new Quaternion()
 
 /** A hand's shape as it is now, written into `out`. */
-export function measure({ joints }: HandModel, out: ShapeAngles): ShapeAngles {
+export function measureHand({ joints }: HandModel, out: ShapeAngles): ShapeAngles {
   for (const joint of joints) {
     const into = out[joint.finger]?.[joint.kind]
     if (into) measureJoint(joint, into)

@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Vector3 } from 'three'
 import { setLocal } from '../turns'
 import type { HandModel, MovingJoint } from './hand-anatomy'
 import { fingertip } from './hand-points'
-import type { JointAngles } from './hand-shapes'
+import type { DigitJoint } from './hand-shapes'
 import { compose, measureJoint } from './joint-angles'
 
 /** A palm's soft part, on which fingertips rest: a share of its width, and the least (metres). */
@@ -15,7 +15,7 @@ const STEPS = 8
 const toHand = new Matrix4()
 const tip = new Vector3()
 const q = new Quaternion()
-const measured: JointAngles[] = Array.from({ length: 4 }, () => ({}))
+const measured: DigitJoint[] = Array.from({ length: 4 }, () => ({}))
 
 /** The joints of each finger that curl its tip towards the palm. */
 export function curlingFingers({ joints }: HandModel): MovingJoint[][] {
@@ -61,4 +61,4 @@ function curl(joints: readonly MovingJoint[], share: number): void {
   joints[0].node.updateMatrixWorld(true)
 }
 
-const wanted: JointAngles = {}
+const wanted: DigitJoint = {}

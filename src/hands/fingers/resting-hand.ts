@@ -1,7 +1,7 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { deepFreeze } from '../../options/artist-gate'
 import type { HandModel } from './hand-anatomy'
-import { FINGERS, type Finger, type JointAngles, SHAPES, type ShapeAngles } from './hand-shapes'
+import { type DigitJoint, FINGERS, type Finger, SHAPES, type ShapeAngles } from './hand-shapes'
 import { compose, constrain, measureJoint } from './joint-angles'
 
 /** The shape of hands that hang at rest. */
@@ -14,7 +14,7 @@ const DIP_SHARE = 2 / 3
 /** The most closed that a resting hand of this shape ever gets. */
 export function mostCurled(shape: Readonly<ShapeAngles> = REST_SHAPE): ShapeAngles {
   const curled = structuredClone(shape) as ShapeAngles
-  const bend = (angles: JointAngles | undefined, degrees: number) => {
+  const bend = (angles: DigitJoint | undefined, degrees: number) => {
     if (angles?.flex !== undefined) angles.flex += degrees
   }
   for (const finger of FINGERS) {
@@ -37,7 +37,7 @@ export function fingerTurns({ joints }: HandModel, shape: Readonly<ShapeAngles>)
   const turns = new Map<Object3D, Quaternion>()
   let bent: Finger | null = null
   let bend = 0
-  const angles: JointAngles = {}
+  const angles: DigitJoint = {}
   for (const joint of joints) {
     const wanted = shape[joint.finger]?.[joint.kind]
     if (!wanted) continue

@@ -1,11 +1,11 @@
 import { MathUtils, Vector3 } from 'three'
 import { smoothstep } from '../../skeleton/easing'
 import type { HandModel } from './hand-anatomy'
-import type { Finger, JointAngles, ShapeAngles } from './hand-shapes'
+import type { DigitJoint, Finger, ShapeAngles } from './hand-shapes'
 
 /** How a thumb lies over curled fingers: the angles of its three joints, degrees. */
 export interface ThumbOver {
-  readonly cmc: Required<Pick<JointAngles, 'flex' | 'abd' | 'twist'>>
+  readonly cmc: Required<Pick<DigitJoint, 'flex' | 'abd' | 'twist'>>
   readonly mcp: number
   readonly ip: number
 }

@@ -1,9 +1,10 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { deepFreeze } from '../../options/artist-gate'
+import type { AngleRange } from '../../skeleton/angles'
 import { decay } from '../../skeleton/talk-smooth'
 import { type Arm, newPose, poseOf } from '../arm'
 import type { AvatarHands } from '../avatar3d-hands'
-import { type Range, ROM } from '../fingers/joint-angles'
+import { HAND_RANGES } from '../fingers/joint-angles'
 import { leaning } from '../leaning'
 import { softLimit } from '../soft-limit'
 import { turnGroup } from '../turn-group'
@@ -32,7 +33,7 @@ const IDLE_WRIST = deepFreeze({
   scale: 0.5,
   /** Her palms face her thighs. */
   turn: [-30, 15],
-} satisfies WristRange & { centre: object; scale: number; turn: Range })
+} satisfies WristRange & { centre: object; scale: number; turn: AngleRange })
 
 /** A weight below this counts for nothing. */
 const SLIGHT = 0.001
@@ -52,7 +53,7 @@ function wristLimits({ talkWrist, idleWrist }: AvatarHands, skin: WristRange | n
   for (const bend of ['flex', 'dev'] as const) {
     const range = limits[bend]
     for (const end of [0, 1] as const) {
-      range[end] = ROM.wrist[bend][end]
+      range[end] = HAND_RANGES.wrist[bend][end]
       range[end] = MathUtils.lerp(range[end], TALK_WRIST[bend][end], weightOf(talkWrist.x))
       range[end] = MathUtils.lerp(range[end], IDLE_WRIST[bend][end], weightOf(idleWrist.x))
     }

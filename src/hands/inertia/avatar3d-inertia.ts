@@ -9,7 +9,7 @@ import { leaning } from '../leaning'
 import { turnGroup } from '../turn-group'
 import { setLocal, worldPlace, worldTurn } from '../turns'
 import { isCollarbone } from '../wrists/twist-chains'
-import { JointInertia, type Tuning } from './joint-inertia'
+import { type Fading, JointInertia } from './joint-inertia'
 
 /**
  * How a switch settles. A command's is "synchronized": all joints arrive together. A gesture's is "staggered":
@@ -20,8 +20,8 @@ const STYLES = Object.freeze(['synchronized', 'staggered'] as const)
 
 type Kind = 'upperArm' | 'forearm' | 'hand' | 'finger'
 
-const SYNCHRONIZED: Tuning = Object.freeze({ omega: 9, zeta: 1 })
-const TUNING: Readonly<Record<Kind, Tuning>> = Object.freeze({
+const SYNCHRONIZED: Fading = Object.freeze({ omega: 9, zeta: 1 })
+const TUNING: Readonly<Record<Kind, Fading>> = Object.freeze({
   upperArm: { omega: 11, zeta: 1 },
   forearm: { omega: 9.5, zeta: 1 },
   hand: { omega: 9, zeta: 0.78 },
@@ -119,7 +119,7 @@ export class AvatarInertia {
     }
   }
 
-  private tuning(kind: Kind): Tuning {
+  private tuning(kind: Kind): Fading {
     return this.style === 'synchronized' ? SYNCHRONIZED : TUNING[kind]
   }
 

@@ -3,7 +3,7 @@ import { decay } from '../../skeleton/talk-smooth'
 import { fromRotvec, rotvec } from '../turns'
 
 /** How a joint's offset dies away: rate in radians a second, and damping; below 1 it overshoots a little. */
-export interface Tuning {
+export interface Fading {
   readonly omega: number
   readonly zeta: number
 }
@@ -49,7 +49,7 @@ export class JointInertia {
   private hasRaw = false
   private started = false
   private fresh = false
-  private tuning: Tuning | null = null
+  private tuning: Fading | null = null
 
   /** A watched joint also catches steps that nobody announced. */
   constructor(private readonly watch = true) {}
@@ -64,7 +64,7 @@ export class JointInertia {
   }
 
   /** Shows the target of the next frame, `dt` seconds later. `tuning` counts from the next switch on. */
-  step(wanted: Quaternion, dt: number, switched: boolean, tuning: Tuning): Quaternion {
+  step(wanted: Quaternion, dt: number, switched: boolean, tuning: Fading): Quaternion {
     target.copy(wanted).normalize()
     if (!this.started) {
       this.reset()
@@ -110,7 +110,7 @@ export class JointInertia {
     this.offsetSpeed.set(0, 0, 0)
   }
 
-  private decayOffset(d: number, { omega, zeta }: Tuning): void {
+  private decayOffset(d: number, { omega, zeta }: Fading): void {
     for (const axis of ['x', 'y', 'z'] as const) {
       const [offset, speed] = decay(this.offset[axis], this.offsetSpeed[axis], d, omega, zeta)
       this.offset[axis] = offset

@@ -5,7 +5,7 @@ import { outwards } from '../../skeleton/sides'
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'
 import { assertClearance, type BoneTable, type HeadBall } from './body-clearance'
-import { type ArmPlaces, armMoves, handTurnOf, type Limb, limbsOf, placesOf, tableOf } from './lay-arm'
+import { type ArmLimb, type ArmPlaces, armMoves, handTurnOf, limbsOf, placesOf, tableOf } from './lay-arm'
 
 /** A way of both arms from one pose to another. */
 export interface ArmPath {
@@ -32,7 +32,7 @@ const OFF_HEAD = Object.freeze({ hand: 0.022, forearm: 0.027 })
 
 /** One arm that moves. */
 interface Mover {
-  readonly limb: Limb
+  readonly limb: ArmLimb
   readonly scale: number
   readonly lengths: readonly [number, number]
   readonly start: ArmPlaces
@@ -84,7 +84,7 @@ const centreOf = (table: BoneTable, { offset }: HeadBall): Vector3 | null => {
   return skull ? offset.clone().applyMatrix4(skull) : null
 }
 
-function moverOf(limb: Limb, from: PosedBones, to: PosedBones, head: HeadBall): Mover | null {
+function moverOf(limb: ArmLimb, from: PosedBones, to: PosedBones, head: HeadBall): Mover | null {
   const start = placesOf(limb, from.matrices)
   const end = placesOf(limb, to.matrices)
   const heads = [from, to].map((posed) => centreOf(tableOf(posed), head))
@@ -215,7 +215,7 @@ function assertShoulder({ x, y, z }: Vector3, { limb, scale }: Mover): void {
 }
 
 function assertOffHead(
-  { end }: Limb,
+  { end }: ArmLimb,
   { elbow, wrist }: ArmPlaces,
   now: readonly Matrix4[],
   centre: Vector3,

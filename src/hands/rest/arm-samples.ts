@@ -29,7 +29,7 @@ export interface Surroundings {
 }
 
 /** Her width, seen from the front (metres). */
-export interface Outline {
+export interface BodyWidth {
   front(x: number, side: Side): number
 }
 
@@ -139,7 +139,7 @@ export class ArmSamples {
   }
 
   /** How far outside her outline the hand then stands, seen from the front, metres; negative before or behind her. */
-  front(degrees: number, outline: Outline): number {
+  front(degrees: number, outline: BodyWidth): number {
     let out = Number.POSITIVE_INFINITY
     this.turned(degrees, (x, _, { shown, radius }) => {
       if (shown) out = Math.min(out, outline.front(x, this.own.side) - radius)

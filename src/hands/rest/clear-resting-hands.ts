@@ -12,7 +12,7 @@ import {
   HEAD_RADIUS,
   type HeadBall,
 } from './body-clearance'
-import { armMoves, handTurnOf, type Limb, limbsOf, placesOf, tableOf } from './lay-arm'
+import { type ArmLimb, armMoves, handTurnOf, limbsOf, placesOf, tableOf } from './lay-arm'
 
 /** How far resting hands keep off her, metres: they sway. */
 const MARGIN = 0.016
@@ -56,7 +56,7 @@ export function clearRestingHands(bones: readonly BoneRecord[], frames: Frames, 
   return cleared
 }
 
-function nudge({ matrices }: PosedBones, limb: Limb, { sides, hands }: Clearance): void {
+function nudge({ matrices }: PosedBones, limb: ArmLimb, { sides, hands }: Clearance): void {
   const { gap } = sides[limb.side]
   const at = placesOf(limb, matrices)
   const { shoulder, elbow, wrist } = at

@@ -1,8 +1,9 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { turnOf } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 import { type ArmBones, armBones } from '../arm-bones'
 import type { PosedBones } from '../posed-bones'
-import { makeUnit, rollAbout, turnOf } from '../turns'
+import { makeUnit, rollAbout } from '../turns'
 import { FOREARM } from '../wrists/forearm-turn'
 import type { BoneTable } from './body-clearance'
 
@@ -10,7 +11,7 @@ import type { BoneTable } from './body-clearance'
 const WRIST = 45
 
 /** One of her own arms, its bones by what they move with. */
-export interface Limb extends ArmBones {
+export interface ArmLimb extends ArmBones {
   readonly upper: readonly number[]
   readonly fore: readonly number[]
   /** The hand and its fingers. */
@@ -18,7 +19,7 @@ export interface Limb extends ArmBones {
 }
 
 /** Her own arms; a rig may lack one. */
-export function limbsOf(posed: PosedBones): Limb[] {
+export function limbsOf(posed: PosedBones): ArmLimb[] {
   const arms = armBones(posed)
   return SIDES.flatMap((side) => {
     const arm = arms[side].find(({ scope }) => !scope)

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../../maker/sarah/skeleton'
 import { boneModel } from '../../../test/fixtures/body'
 import { type HandModel, handsOf } from '../fingers/hand-anatomy'
-import { ROM } from '../fingers/joint-angles'
+import { HAND_RANGES } from '../fingers/joint-angles'
 import { softLimit } from '../soft-limit'
 import { followTurn, forearmShown, forearmTurn, newReading } from './forearm-turn'
 import { wristAngles, wristCorrection, wristFrame, wristRest } from './wrist'
@@ -104,7 +104,7 @@ describe('a wrist', () => {
   ])('%s', (_, flex, dev, scale, toFlex, toDev) => {
     const hand = bent(flex, dev)
     const turn = new Quaternion()
-    const moved = wristCorrection(rest, elbow, wrist, hand, ROM.wrist, turn, scale)
+    const moved = wristCorrection(rest, elbow, wrist, hand, HAND_RANGES.wrist, turn, scale)
     expect(moved).toBe(flex !== toFlex)
     const after = wristAngles(rest, elbow, wrist, turn.multiply(hand), { flex: 0, dev: 0 })
     expect(after.flex).toBeCloseTo(toFlex, 0)

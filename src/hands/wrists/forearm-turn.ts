@@ -1,8 +1,8 @@
 import { MathUtils, type Quaternion, Vector3 } from 'three'
+import type { AngleRange } from '../../skeleton/angles'
 import { smoothstep } from '../../skeleton/easing'
 import type { Side } from '../../skeleton/sides'
 import type { HandModel } from '../fingers/hand-anatomy'
-import type { Range } from '../fingers/joint-angles'
 import { softLimit } from '../soft-limit'
 import { makeUnit, squareTo, wrapDegrees } from '../turns'
 
@@ -39,7 +39,7 @@ export interface ForearmFollow {
 }
 
 /** How far a forearm turns, degrees: palm down, palm up. */
-export const FOREARM: Range = Object.freeze([-85, 85])
+export const FOREARM: AngleRange = Object.freeze([-85, 85])
 const KNEE = 15
 /** Between these distances from 0 (degrees) the turn shown goes back to 0: half a turn has no nearer end. */
 const FOLD = Object.freeze([130, 180] as const)
@@ -82,7 +82,7 @@ const ramp = (x: number, { from, over }: { from: number; over: number }): number
   MathUtils.clamp((x - from) / over, 0, 1)
 
 /** The turn that a reading is shown at, degrees. Continuous all the way round. */
-export function forearmShown(deg: number, range: Range = FOREARM): number {
+export function forearmShown(deg: number, range: AngleRange = FOREARM): number {
   const turn = wrapDegrees(deg)
   const kept = softLimit(turn, range[0], range[1], KNEE)
   return kept * (1 - smoothstep((Math.abs(turn) - FOLD[0]) / (FOLD[1] - FOLD[0])))

@@ -10,7 +10,7 @@ import {
 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { boundSkins } from '../bound-skin'
-import { ROM } from '../fingers/joint-angles'
+import { HAND_RANGES } from '../fingers/joint-angles'
 import { shoulderRange } from '../shoulder-skin'
 import { forearmRings, safeWristRange } from './wrist-skin'
 
@@ -63,11 +63,11 @@ describe('the skin of a wrist', () => {
     const { skins, elbow, wrist } = sleeve('Body', soft)
     const rings = forearmRings(skins, { elbow, wrist, forearm: [elbow], handGroup: [wrist], twists: [] })
     expect(rings).toHaveLength(2)
-    return safeWristRange(rings, axes, [], ROM.wrist)
+    return safeWristRange(rings, axes, [], HAND_RANGES.wrist)
   }
 
   it('takes all that the joint can do when it changes bones at the joint', () => {
-    expect(range(0.05)).toEqual({ ...ROM.wrist, roll: 180 })
+    expect(range(0.05)).toEqual({ ...HAND_RANGES.wrist, roll: 180 })
   })
 
   it('holds the hand back where it hangs on both bones far up the arm, but never stiffens it', () => {

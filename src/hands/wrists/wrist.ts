@@ -1,6 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
+import type { AngleRange } from '../../skeleton/angles'
 import type { HandModel } from '../fingers/hand-anatomy'
-import type { Range } from '../fingers/joint-angles'
 import { softLimit } from '../soft-limit'
 import { fromRotvec, makeUnit, rotvec, squareTo } from '../turns'
 
@@ -11,8 +11,8 @@ export interface WristAngles {
 }
 
 export interface WristRange {
-  readonly flex: Range
-  readonly dev: Range
+  readonly flex: AngleRange
+  readonly dev: AngleRange
 }
 
 /** Axes in the hand bone's space: positive turns take the fingers towards the palm, and towards the thumb. */

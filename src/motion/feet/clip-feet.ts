@@ -3,7 +3,7 @@ import { type Frames, kept, PoseScratch } from '../../skeleton/frames'
 import type { Side } from '../../skeleton/sides'
 import type { Avatar3DMotion, MotionAction } from '../avatar3d-motion'
 import { clipSeconds, type PreparedClip } from '../clip'
-import { poseAt, rawFrame } from '../keyframes'
+import { keyframeAt, rawFrame } from '../keyframes'
 import type { FootingGoal } from './footing'
 import { worldOf } from './leg-solver'
 import { lengthsOf, walks } from './measures'
@@ -46,5 +46,7 @@ export function getsDown({ options }: Avatar3DMotion, clip: PreparedClip): boole
   if (!footing) return false
   const scratch = new PoseScratch()
   const everySecond = Math.round(clip.fps)
-  return clip.frames.some((_, i) => i % everySecond === 0 && footing.sits(poseAt(clip, i, scratch.begin())))
+  return clip.frames.some(
+    (_, i) => i % everySecond === 0 && footing.sits(keyframeAt(clip, i, scratch.begin())),
+  )
 }

@@ -1,12 +1,13 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { unit as clamped, smoothstep } from '../../skeleton/easing'
+import { turnOf } from '../../skeleton/frames'
 import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { takeReading } from './contact'
-import { between, footOf, type Leg, raisedFoot, type Spot } from './foot-reading'
+import { footOf, type Leg, raisedFoot, type Spot, spotBetween } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
-import { type FootHeights, floorOf, overNatural, type PoseReading, tilt, turnOf } from './measures'
+import { type FootHeights, floorOf, overNatural, type PoseReading, tilt } from './measures'
 import { elapsed, risen, travel } from './step'
 import { FOOTING, SAME } from './tuning'
 
@@ -183,7 +184,8 @@ function rolled(share: number, lies: FootRise['lies']): number {
 }
 
 /** A foot that rolls over on its way has no heading of its own then: it goes from one end's to the other's. */
-const headingAt = ({ heading: { from, to } }: FootRise, share: number): number => between(from, to, share).yaw
+const headingAt = ({ heading: { from, to } }: FootRise, share: number): number =>
+  spotBetween(from, to, share).yaw
 
 /** How far the source's foot must be moved up to be where the change has it, metres. */
 function missing(

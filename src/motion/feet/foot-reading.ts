@@ -159,7 +159,7 @@ export function turnAbout<S extends Spot>(spot: S, turn: number, pivot: FloorPoi
 }
 
 /** Part of the way from one spot to another, the heading the short way. */
-export function between(a: Spot, b: Spot, share: number): Spot {
+export function spotBetween(a: Spot, b: Spot, share: number): Spot {
   return {
     x: a.x + (b.x - a.x) * share,
     z: a.z + (b.z - a.z) * share,

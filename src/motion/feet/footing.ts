@@ -14,11 +14,11 @@ import { LegInertia } from './leg-inertia'
 import { LegPace } from './leg-pace'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
-import { letPass, passes, releases, takesOver } from './let-pass'
+import { letPass, releases, showsAsItIs, takesOver } from './let-pass'
 import {
   footFloor,
   isLow,
-  measure,
+  measureStance,
   type Natural,
   type PoseReading,
   readPose,
@@ -187,7 +187,7 @@ export class Footing {
     readonly rig: WalkingRig,
     stance: Frames,
   ) {
-    const { legs, natural } = measure(rig, stance)
+    const { legs, natural } = measureStance(rig, stance)
     this.draft = new PoseDraft(rig)
     this.legs = legs
     this.inertia = perSide((side) => new LegInertia(legs[side]))
@@ -251,7 +251,7 @@ export class Footing {
     this.turn(options, dt)
     this.release = releases(this, options)
     if (takesOver(this, options.goal)) this.begin()
-    if (passes(this, options)) {
+    if (showsAsItIs(this, options)) {
       letPass(this)
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options

@@ -2,10 +2,11 @@ import { Line3, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { localName } from '../../skeleton/bone-names'
 import { smoothstep } from '../../skeleton/easing'
 import type { BoneRecord, FrameSource, Frames } from '../../skeleton/frames'
+import { turnOf } from '../../skeleton/frames'
 import { otherSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { LegBones } from '../torso-rig'
 import { kneeSide, moveAbout, solveLeg, worldOf } from './leg-solver'
-import { lengthsOf, turnOf, type WalkingRig } from './measures'
+import { lengthsOf, type WalkingRig } from './measures'
 import { PoseDraft } from './pose-draft'
 
 const KICKS: ReadonlySet<string> = new Set([

@@ -1,12 +1,12 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { JointInertia, type Tuning } from '../../hands/inertia/joint-inertia'
+import { type Fading, JointInertia } from '../../hands/inertia/joint-inertia'
+import { turnOf } from '../../skeleton/frames'
 import { type Leg, lowestEdge } from './foot-reading'
 import { moveAbout, solveLeg } from './leg-solver'
 import { bendOf } from './legs'
-import { turnOf } from './measures'
 import type { PoseDraft } from './pose-draft'
 
-const SETTLING: Tuning = Object.freeze({ omega: 9, zeta: 1 })
+const SETTLING: Fading = Object.freeze({ omega: 9, zeta: 1 })
 
 /**
  * How fast placing her feet may turn a leg's part against its source, rad/s. What the source does by itself is its

@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
+import { turnOf } from '../../skeleton/frames'
 import type { Leg } from './foot-reading'
 import { moveAbout } from './leg-solver'
-import { turnOf } from './measures'
 import type { PoseDraft } from './pose-draft'
 
 /** So fast, beyond what its source does by itself, a joint of her leg gets to where it is placed, m/s. */

@@ -33,7 +33,7 @@ export function releases(footing: Footing, { release, goal }: FootingOptions): b
 }
 
 /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
-export function passes(footing: Footing, { mode, goal }: FootingOptions): boolean {
+export function showsAsItIs(footing: Footing, { mode, goal }: FootingOptions): boolean {
   if (mode !== 'stand' || (goal?.drawn && needsNoFeet(footing, goal))) return true
   // A change that began without her feet ends without them: its steps would begin where it did.
   if (goal && goal.id === footing.passedId) return true

@@ -1,5 +1,6 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../skeleton/frames'
+import { turnOf } from '../../skeleton/frames'
 import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
@@ -30,7 +31,7 @@ export interface Natural {
 }
 
 /** Measures her in her natural stance, in which both feet stand flat. */
-export function measure(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; natural: Natural } {
+export function measureStance(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; natural: Natural } {
   const world = worldOf(rig, stance)
   const forward = forwardOf(world, rig.legs)
   const legs = perSide((side) => ({
@@ -109,15 +110,6 @@ export function isLow(natural: Natural, hips: number, share: number = FOOTING.SI
 export function endsLow({ natural, plan }: Footing): number | null {
   const last = plan?.ends?.last
   return last && isLow(natural, last.pelvis) ? last.pelvis : null
-}
-
-const place = new Vector3()
-const scale = new Vector3()
-
-/** Writes the turn of a matrix into `out`, without its scale. */
-export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
-  matrix.decompose(place, out, scale)
-  return out.normalize()
 }
 
 const up = new Vector3()

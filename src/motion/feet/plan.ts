@@ -2,7 +2,7 @@ import { MathUtils, Vector3 } from 'three'
 import { wrapAngle } from '../../skeleton/angles'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
-import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
+import { carry, type FootReading, flat, raisedFoot, type Spot, spotBetween } from './foot-reading'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, isLow, overNatural, type PoseReading } from './measures'
@@ -194,7 +194,7 @@ function outOfTheWay(
   // In the air a foot may point anywhere.
   const start = feet[across].hold.mode === 'pin' ? from[across] : { ...from[across], yaw: last.to.yaw }
   const places = BESIDE.map((share) => {
-    const { x, z, yaw } = between(start, last.to, share)
+    const { x, z, yaw } = spotBetween(start, last.to, share)
     return { ...carry(theirs, own, { x, z, yaw }), yaw: own.yaw + wrapAngle(yaw - theirs.yaw) }
   })
   const room = places.map((to) => roomIn([{ side, to }, last], from, unit))
@@ -288,7 +288,7 @@ function stay({ foot, from }: Move): void {
 function aimAt(foot: FootState, step: Stepping, mark: FootReading, t: number): boolean {
   const gone = travel(step, t)
   if (gone > 0.5) return false
-  foot.hold = { ...step, from: between(mark, ankleAt(foot), 1 / (1 - gone)), pin: null, mark }
+  foot.hold = { ...step, from: spotBetween(mark, ankleAt(foot), 1 / (1 - gone)), pin: null, mark }
   return true
 }
 
@@ -369,7 +369,7 @@ function stepsOf(
   return Array.from({ length: count }, (_, i) => ({
     side,
     length: length / count,
-    to: between(from, mark, (i + 1) / count),
+    to: spotBetween(from, mark, (i + 1) / count),
     mark: i + 1 === count ? mark : null,
     notBefore,
   }))

@@ -33,13 +33,13 @@ export function putOnLegs(
   move.premultiply(turn.makeRotationAxis(leftOf(forward), ahead))
   move.premultiply(turn.makeRotationAxis(forward, aside))
   const { l, r } = legs
-  moveAbout(placeOf(world[l.thigh[0]]).lerp(placeOf(world[r.thigh[0]]), 0.5), hips, move)
+  moveAbout(positionOf(world[l.thigh[0]]).lerp(positionOf(world[r.thigh[0]]), 0.5), hips, move)
   for (const matrix of world) matrix.premultiply(move)
   for (const side of SIDES) {
     const leg = legs[side]
     const { ankle, knee, like } = places[side]
-    const pole = knee ? knee.clone().sub(placeOf(world[leg.thigh[0]])) : forward
-    const by = solveLeg(world, leg, ankle, pole).sub(placeOf(like[leg.foot[0]]))
+    const pole = knee ? knee.clone().sub(positionOf(world[leg.thigh[0]])) : forward
+    const by = solveLeg(world, leg, ankle, pole).sub(positionOf(like[leg.foot[0]]))
     for (const i of leg.foot) world[i].makeTranslation(by).multiply(like[i])
   }
   return world.map((matrix, i) =>
@@ -49,7 +49,7 @@ export function putOnLegs(
 
 const turn = new Matrix4()
 
-export const placeOf = (matrix: Matrix4): Vector3 => new Vector3().setFromMatrixPosition(matrix)
+export const positionOf = (matrix: Matrix4): Vector3 => new Vector3().setFromMatrixPosition(matrix)
 
 /** To her left, level. */
 export const leftOf = ({ x, z }: Vector3): Vector3 => new Vector3(z, 0, -x)

@@ -1,5 +1,5 @@
 import { otherSide, type Side, type Sides } from '../../skeleton/sides'
-import { between, flat, type Spot } from './foot-reading'
+import { flat, type Spot, spotBetween } from './foot-reading'
 
 /** A step over the floor. */
 interface Step {
@@ -81,7 +81,7 @@ function roomOf(from: Spot, to: Spot, standing: Spot, unit: number): number {
   const [ahead, across] = [Math.cos(yaw) * unit, Math.sin(yaw) * unit]
   let least = Number.POSITIVE_INFINITY
   for (const share of ON_THE_WAY) {
-    const at = between(from, to, share)
+    const at = spotBetween(from, to, share)
     const [forth, aside] = [Math.cos(at.yaw) * unit, Math.sin(at.yaw) * unit]
     for (const along of SOLE.points) {
       for (const other of SOLE.points) {

@@ -1,6 +1,6 @@
 import { smoothstep } from '../../skeleton/easing'
 import { smoother } from '../../skeleton/talk-smooth'
-import { type Ankle, arc, between, flat, type Spot } from './foot-reading'
+import { type Ankle, arc, flat, type Spot, spotBetween } from './foot-reading'
 import type { Carried, Following, FootState, Stepping } from './foot-state'
 import { ankleFor, at, pinOf } from './pins'
 import { FOOTING } from './tuning'
@@ -78,7 +78,7 @@ export const joinInAir = (foot: FootState, from: Spot, t: number): void =>
   follow(foot, from, t, { k: 1, upAt: t })
 
 export function drawStep(foot: FootState, step: Stepping, t: number): Ankle {
-  const place = between(leftAt(foot, step), goalOf(foot, step), travel(step, t))
+  const place = spotBetween(leftAt(foot, step), goalOf(foot, step), travel(step, t))
   // A source that took over in the middle of a step has the foot in the air already.
   const lift = Math.max(0, step.lift * arc(elapsed(step, t)) - foot.above)
   return at(place, foot.src.y + lift)
@@ -87,7 +87,7 @@ export function drawStep(foot: FootState, step: Stepping, t: number): Ankle {
 /** Where a lifted foot is drawn: on its way from where it left to its place in the source. */
 export function drawFollow(foot: FootState, follow: Following, t: number): Ankle {
   const raised = follow.left === null ? 0 : foot.lift - below(foot, follow, t)
-  return at(between(leftAt(foot, follow), foot.src, follow.k), foot.src.y + raised)
+  return at(spotBetween(leftAt(foot, follow), foot.src, follow.k), foot.src.y + raised)
 }
 
 /** How much lower a foot still is than the blend has it, which held it up while it stood: it rises there bit by bit. Metres. */
@@ -106,5 +106,5 @@ const above = ({ up, lift }: FootState, left: Following['left']): number =>
 export function drawCarried({ src }: FootState, hold: Carried, t: number): Ankle {
   if (!hold.hand || hold.settled === 1) return src
   hold.settled = smoothstep((t - hold.hand.t0) / FOOTING.HAND_EASE)
-  return at(between(hold.hand, src, hold.settled), src.y)
+  return at(spotBetween(hold.hand, src, hold.settled), src.y)
 }

@@ -5,7 +5,7 @@ import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton
 import type { Footing, Lifts } from './footing'
 import { forwardOf, worldOf } from './leg-solver'
 import { isLow } from './measures'
-import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
+import { leftOf, type Placing, positionOf, putOnLegs } from './put-on-legs'
 import { FOOTING } from './tuning'
 
 /** Blends two poses: the caller knows her rig. */
@@ -124,8 +124,8 @@ function backwards({ poses, lasts, steps, settle }: Stops): Stops {
 
 function poseOf({ legs, natural, rig, unit }: Footing, frames: Frames): Pose {
   const world = worldOf(rig, frames)
-  const knees = perSide((side) => placeOf(world[legs[side].shin[0]]))
-  const ankles = perSide((side) => placeOf(world[legs[side].foot[0]]))
+  const knees = perSide((side) => positionOf(world[legs[side].shin[0]]))
+  const ankles = perSide((side) => positionOf(world[legs[side].foot[0]]))
   const hips = world[rig.hips].elements[13]
   const forward = forwardOf(world, legs)
   // Legs stretched out before her lie on the floor too.
@@ -253,6 +253,6 @@ function besideHeels(footing: Footing, low: Pose, seat: Pose, blend: Blend): Sto
 
 /** Between her hip joints. */
 const widthOf = ({ legs }: Footing, { world }: Pose): number =>
-  placeOf(world[legs.l.thigh[0]]).distanceTo(placeOf(world[legs.r.thigh[0]]))
+  positionOf(world[legs.l.thigh[0]]).distanceTo(positionOf(world[legs.r.thigh[0]]))
 
 const middle = ({ l, r }: Sides<Vector3>): Vector3 => l.clone().add(r).multiplyScalar(0.5)

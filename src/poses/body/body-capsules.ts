@@ -14,11 +14,11 @@ export interface BodyCapsule {
   readonly b: Vector3
   readonly r: number
   /** What a foot is beyond its rod. */
-  readonly sole?: Sole
+  readonly sole?: SoleShape
 }
 
 /** Metres. */
-export interface Sole {
+export interface SoleShape {
   /** How far the toes reach on from the ball. They bend where the sole meets the floor. */
   readonly toes: number
   /** From the foot's middle line to its edge. */

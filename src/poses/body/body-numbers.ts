@@ -31,7 +31,7 @@ export interface BodyNumbers {
   readonly rightFoot: FootPlace
 }
 
-export const footOf = ({ leftFoot, rightFoot }: BodyNumbers, side: Side): FootPlace =>
+export const footPlaceOf = ({ leftFoot, rightFoot }: BodyNumbers, side: Side): FootPlace =>
   side === 'l' ? leftFoot : rightFoot
 
 /** How far a leg folds and a thigh is raised from hanging, degrees. */
@@ -52,7 +52,7 @@ export function placeBody(skeleton: PoseSkeleton, natural: EditablePose, numbers
   const turned = new TurnedPose(skeleton, body.done())
   const feet: Partial<Record<Side, 'toes' | 'lifted'>> = {}
   for (const side of SIDES) {
-    const { position, pitch, kneeOut } = footOf(numbers, side)
+    const { position, pitch, kneeOut } = footPlaceOf(numbers, side)
     const [across, rise, ahead] = position
     const limb = legOf(side)
     const ankle = standing.joint(limb.end)

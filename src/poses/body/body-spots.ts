@@ -17,13 +17,13 @@ export interface BodySpot {
 }
 
 /** How far to her front, up, and out to the spot's side. */
-type Way = readonly [front: number, up: number, out: number]
+type FrontUpOut = readonly [front: number, up: number, out: number]
 
 interface Entry {
   /** A kind of limb segment, a segment of the trunk, or one of the spine that rigs number differently. */
   readonly on: string
   readonly t: number
-  readonly way: Way
+  readonly way: FrontUpOut
 }
 
 /** Spots of the trunk and the head. */

@@ -3,7 +3,7 @@ import { FINGERS } from '../../hands/fingers/hand-shapes'
 import type { PoseSkeleton, SolvedSegment } from '../../skeleton/pose-skeleton'
 import { otherSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { InsideHit, SkinProfile } from './skin-profile'
-import { type EditablePose, squareTo } from './turned-pose'
+import { type EditablePose, squarePart } from './turned-pose'
 
 export type Solved = ReadonlyMap<string, SolvedSegment>
 
@@ -108,7 +108,7 @@ export class BodySurface {
   private wayRound(solved: Solved, side: Side, out: Vector3): Vector3 {
     const [hips, chest] = ['pelvis', 'spine5'].map((name) => solved.get(name)!)
     const trunk = chest.pivot.clone().sub(hips.pivot).normalize()
-    const ahead = squareTo(this.skeleton.forward.clone().applyQuaternion(chest.q), trunk).normalize()
+    const ahead = squarePart(this.skeleton.forward.clone().applyQuaternion(chest.q), trunk).normalize()
     const hand = solved.get(`hand.${side}`)!.pivot.clone().sub(chest.pivot)
     return out.dot(ahead) * hand.dot(ahead) < 0 ? out.clone().reflect(ahead) : out
   }

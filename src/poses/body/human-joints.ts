@@ -5,7 +5,7 @@ import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import { DEG } from './joint-angles'
 import { angleOf } from './joint-turns'
 import { angleAbout, armOf, hingeOf, type Limb, legOf, reach } from './reach'
-import { about, type EditablePose, squareTo, TurnedPose } from './turned-pose'
+import { about, type EditablePose, squarePart, TurnedPose } from './turned-pose'
 
 /** What a human body does (degrees). */
 const LIMITS = Object.freeze({
@@ -279,15 +279,15 @@ function layFeet(turned: TurnedPose, note: Note): void {
     const raised = grounded.get(foot)!.pivot.dot(up) - pivot.dot(up) > STANDING.height
     const leans = turned.along(shin).angleTo(up.clone().negate()) > STANDING.shin * DEG
     if (turned.pose.feet?.[side] === 'toes' || raised || leans) continue
-    const flat = squareTo(turned.direction(foot, toes!), up)
+    const flat = squarePart(turned.direction(foot, toes!), up)
     if (flat.lengthSq() < 1e-4) continue
-    const ahead = squareTo(turned.direction(shin, forward), up)
+    const ahead = squarePart(turned.direction(shin, forward), up)
     if (ahead.lengthSq() > 0.04) {
       const turn = angleAbout(up, ahead, flat)
       const held = MathUtils.clamp(turn, -STANDING.turn * DEG, STANDING.turn * DEG)
       if (held !== turn) flat.copy(ahead).applyQuaternion(about(up, held))
     }
-    const level = swing(squareTo(toes!, up), flat)
+    const level = swing(squarePart(toes!, up), flat)
     const off = turned.turn(foot).angleTo(level)
     if (off <= STANDING.flat * DEG) continue
     turned.set(foot, level)

@@ -4,7 +4,7 @@ import type { PoseSkeleton, Segment } from '../../skeleton/pose-skeleton'
 import { BodySurface, SOLID } from './body-surface'
 import { bodyMeshes } from './measured-body'
 import { SkinProfile } from './skin-profile'
-import { squareTo } from './turned-pose'
+import { squarePart } from './turned-pose'
 
 /** The most vertices that are looked at. */
 const BUDGET = 90_000
@@ -44,7 +44,7 @@ export function measureSurface({ model, options }: Avatar3D, skeleton: PoseSkele
 
 function profileOf({ up, forward, left }: PoseSkeleton, { axis, toes }: Segment, points: readonly Vector3[]) {
   const along = (axis ?? (toes && toes.length() > 1e-3 ? toes : up)).clone().normalize()
-  const side = squareTo(Math.abs(along.dot(forward)) > 0.9 ? left : forward, along).normalize()
+  const side = squarePart(Math.abs(along.dot(forward)) > 0.9 ? left : forward, along).normalize()
   return new SkinProfile(along, side, points)
 }
 

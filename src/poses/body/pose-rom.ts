@@ -1,8 +1,7 @@
+import type { AngleRange } from '../../skeleton/angles'
 import { clamp } from '../../skeleton/easing'
 import { SIDES } from '../../skeleton/sides'
 import { cloneAngles, type JointAngles, type SideAngles } from './joint-angles'
-
-export type Range = readonly [lower: number, upper: number]
 
 /** How far a joint was moved to bring it into its range. */
 export interface RangeMove {
@@ -24,7 +23,7 @@ export const ROM = Object.freeze({
   hip: { flex: [-30, 120], abd: [-30, 45], rot: [-45, 45] },
   knee: { flex: [0, 150] },
   ankle: { dorsi: [-65, 30], inv: [-15, 35], abd: [-20, 20] },
-}) satisfies Readonly<Record<string, Readonly<Record<string, Range>>>>
+}) satisfies Readonly<Record<string, Readonly<Record<string, AngleRange>>>>
 
 /** How far a ball joint rises in each plane (both degrees), straight lines between the points. */
 export const CONE = Object.freeze({
@@ -58,12 +57,12 @@ export function maxRaise(joint: keyof typeof CONE, plane: number): number {
 }
 
 /** A bent knee slackens the muscles behind the thigh, and the hip then folds further. */
-export function hipFlex(knee: number): Range {
+export function hipFlex(knee: number): AngleRange {
   return [ROM.hip.flex[0], 90 + 30 * clamp(knee / 60, 0, 1)]
 }
 
 /** A folded hip opens further to the side than a straight one. */
-export function hipAbd(flex: number): Range {
+export function hipAbd(flex: number): AngleRange {
   return [ROM.hip.abd[0], 45 + 20 * clamp(flex / 90, 0, 1)]
 }
 
@@ -111,7 +110,7 @@ export function relaxedAngles(zero: () => JointAngles): JointAngles {
 type Hold = <Axis extends string>(
   joint: Record<Axis, number>,
   axis: Axis,
-  range: Range,
+  range: AngleRange,
   label: string,
 ) => void
 

@@ -1,7 +1,7 @@
 import type { Quaternion, Vector3 } from 'three'
 import { swing } from '../../skeleton/joint-curves'
 import { outwards, type Side } from '../../skeleton/sides'
-import { about, squareTo, type TurnedPose } from './turned-pose'
+import { about, squarePart, type TurnedPose } from './turned-pose'
 
 /** A limb of two bones by its segments, and which way it folds: forwards or backwards. */
 export interface Limb {
@@ -47,8 +47,8 @@ export function reach(pose: TurnedPose, side: Side, limb: Limb, target: Vector3,
   const along = way.normalize()
   const a = (l1 * l1 - l2 * l2 + distance * distance) / (2 * distance)
   const h = Math.sqrt(Math.max(0, l1 * l1 - a * a))
-  let bend = squareTo(pole, along)
-  if (bend.length() < 1e-3) bend = squareTo(skeleton.left.clone().multiplyScalar(outwards(side)), along)
+  let bend = squarePart(pole, along)
+  if (bend.length() < 1e-3) bend = squarePart(skeleton.left.clone().multiplyScalar(outwards(side)), along)
   const middle = along.clone().multiplyScalar(a).addScaledVector(bend.normalize(), h)
   aimLimb(
     pose,
@@ -88,7 +88,7 @@ export function hingeOf(upper: Vector3, lower: Vector3, forward: Vector3, fold: 
 
 /** The angle about an axis from one direction to another (radians); 0 for one that lies along it. */
 export function angleAbout(axis: Vector3, from: Vector3, to: Vector3): number {
-  const [a, b] = [squareTo(from, axis), squareTo(to, axis)]
+  const [a, b] = [squarePart(from, axis), squarePart(to, axis)]
   if (a.length() < 1e-4 || b.length() < 1e-4) return 0
   return Math.atan2(axis.dot(a.clone().cross(b)), a.dot(b))
 }

@@ -4,7 +4,7 @@ import { unit } from '../../skeleton/easing'
 /** A squared length below this is a point. */
 const POINT = 1e-12
 
-export interface Approach {
+export interface NearestPoints {
   /** The distance. */
   d: number
   /** Where the nearest points lie along the first and the second segment, 0 to 1. */
@@ -13,7 +13,7 @@ export interface Approach {
 }
 
 /** How close the segment from `p1` to `q1` comes to the one from `p2` to `q2`. */
-export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vector3): Approach {
+export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vector3): NearestPoints {
   // Written out in numbers: the solver asks for every pair of her parts in every pose it tries.
   const x1 = q1.x - p1.x
   const y1 = q1.y - p1.y

@@ -89,7 +89,7 @@ export class TurnedPose<P extends JointedPose = EditablePose> {
 }
 
 /** The part of a vector that is square to a unit direction. */
-export function squareTo(vector: Vector3, direction: Vector3): Vector3 {
+export function squarePart(vector: Vector3, direction: Vector3): Vector3 {
   return vector.clone().addScaledVector(direction, -vector.dot(direction))
 }
 

@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import { armOf, legOf, reach } from '../body/reach'
-import { about, type EditablePose, squareTo, TurnedPose } from '../body/turned-pose'
+import { about, type EditablePose, squarePart, TurnedPose } from '../body/turned-pose'
 
 /** How far a foot pitches onto its toes (radians). */
 const TIPTOE = 0.6
@@ -29,7 +29,7 @@ function carried(skeleton: PoseSkeleton, pose: EditablePose, side: Side, by: Vec
   const arm = armOf(side)
   const [shoulder, elbow, wrist] = [arm.upper, arm.lower, arm.end].map((name) => turned.joint(name))
   const line = wrist.clone().sub(shoulder).normalize()
-  reach(turned, side, arm, wrist.clone().add(by), squareTo(elbow.clone().sub(shoulder), line))
+  reach(turned, side, arm, wrist.clone().add(by), squarePart(elbow.clone().sub(shoulder), line))
   return turned
 }
 
@@ -79,7 +79,7 @@ export function moveFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side,
   const leg = legOf(side)
   const [hip, knee, ankle] = [leg.upper, leg.lower, leg.end].map((name) => turned.joint(name))
   const line = ankle.clone().sub(hip).normalize()
-  const bent = squareTo(knee.clone().sub(hip), line)
+  const bent = squarePart(knee.clone().sub(hip), line)
   const pole = bent.length() < 1e-3 ? turned.direction('pelvis', skeleton.forward) : bent
   reach(turned, side, leg, ankle.clone().add(by), pole)
   turned.set(leg.end, turned.turn(leg.end))

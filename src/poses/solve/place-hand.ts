@@ -3,7 +3,7 @@ import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { otherSide, outwards, type Side } from '../../skeleton/sides'
 import { type BodySurface, fingerProbes } from '../body/body-surface'
 import { armOf, reach } from '../body/reach'
-import { type EditablePose, type HandContact, squareTo, TurnedPose } from '../body/turned-pose'
+import { type EditablePose, type HandContact, squarePart, TurnedPose } from '../body/turned-pose'
 import {
   BODY_SPOTS,
   type BodyPlace,
@@ -113,7 +113,7 @@ function layOnTrunk(
   const centre = middle('thigh').lerp(middle('upperArm'), v)
   const across = MathUtils.clamp((u * MathUtils.lerp(hips, shoulders, up)) / radius, -0.97, 0.97)
   const normal = inTorso(across, 0, Math.sqrt(1 - across * across)).normalize()
-  const along = squareTo(inTorso(...fingers), normal)
+  const along = squarePart(inTorso(...fingers), normal)
   if (along.length() < 1e-3) return null
   along.normalize()
   const k = outwards(side)
@@ -150,7 +150,7 @@ function touching(
   const line = (touch(ahead, HAND.tip) ?? ahead).clone().sub(wrist)
   if (line.length() <= 1e-3) return { ...rough, palm, wrist }
   const laid = line.normalize()
-  return { ...rough, palm, wrist, along: laid, normal: squareTo(normal, laid).normalize() }
+  return { ...rough, palm, wrist, along: laid, normal: squarePart(normal, laid).normalize() }
 }
 
 /** Puts the tip of her stretched index finger on a named place of her head. An unknown place changes nothing. */
@@ -195,7 +195,7 @@ function layOnSegment(
   const found = findSpot(turned, side, spot, surface, HAND.pad)
   if (!found) return null
   const { at: palm, normal, fingers } = found
-  const along = squareTo(fingers, normal)
+  const along = squarePart(fingers, normal)
   if (along.length() < 1e-3) return null
   along.normalize()
   const wrist = palm

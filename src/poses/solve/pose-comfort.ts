@@ -1,6 +1,7 @@
+import type { AngleRange } from '../../skeleton/angles'
 import { SIDES } from '../../skeleton/sides'
 import { type BodyAngles, DEG, type JointAngles, type SideAngles } from '../body/joint-angles'
-import { hipAbd, hipFlex, maxRaise, type Range, ROM } from '../body/pose-rom'
+import { hipAbd, hipFlex, maxRaise, ROM } from '../body/pose-rom'
 
 /** The whole body leans and tilts freely within this of what was asked (degrees). */
 const LEAN = 40
@@ -34,7 +35,7 @@ function sideRanges(
   { elbow, knee, shoulder, hip, wrist, ankle }: SideAngles,
   visit: (value: number, lower: number, upper: number) => void,
 ): void {
-  const within = (value: number, [lower, upper]: Range) => visit(value, lower, upper)
+  const within = (value: number, [lower, upper]: AngleRange) => visit(value, lower, upper)
   within(elbow.flex, ROM.elbow.flex)
   within(knee.flex, ROM.knee.flex)
   within(shoulder.rot, ROM.shoulder.rot)

@@ -10,7 +10,7 @@ import { type Clavicles, PARAMS, toAngles, toVector } from './pose-parameters'
 import { PLAIN_STAGE, PoseResiduals, type Stage } from './pose-residuals'
 import type { PoseSpec } from './pose-spec'
 import { type PoseTask, setup } from './pose-task'
-import { type HandShape, PosedBody } from './posed-body'
+import { type HandForm, PosedBody } from './posed-body'
 import { report, type SolveReport, score } from './solve-report'
 import { scattered, variants } from './solve-starts'
 
@@ -152,7 +152,7 @@ export class PoseProblem {
   }
 }
 
-function handShape({ onGround }: PoseTask, { fingers }: PoseSpec, side: Side): HandShape | undefined {
+function handShape({ onGround }: PoseTask, { fingers }: PoseSpec, side: Side): HandForm | undefined {
   if (fingers?.[side] === 'fist') return 'fist'
   return onGround.some((touch) => touch.part === 'hand' && touch.side === side) ? 'flat' : undefined
 }

@@ -1,7 +1,7 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { swingTwist } from '../../skeleton/joint-curves'
 import { SIDES, type Side } from '../../skeleton/sides'
-import type { BodyCapsule, Sole } from '../body/body-capsules'
+import type { BodyCapsule, SoleShape } from '../body/body-capsules'
 import { type BodyKinematics, blankKinematics } from '../body/body-kinematics'
 import type { BodySpot } from '../body/body-spots'
 import type { JointAngles } from '../body/joint-angles'
@@ -24,7 +24,7 @@ const STRAIGHT_TOES = [-0.6, -0.25] as const
 const KNUCKLES = 0.37
 
 /** A fist, or a hand pressed flat. */
-export type HandShape = 'fist' | 'flat'
+export type HandForm = 'fist' | 'flat'
 
 /**
  * Her volume in one pose after another, asked for the places that touch the ground or herself. Heights
@@ -38,7 +38,7 @@ export class PosedBody {
   private readonly upper: readonly BodyCapsule[]
   private readonly bearing: Readonly<Record<'legs' | 'thighs' | 'seat', readonly BodyCapsule[]>>
   private readonly up: Vector3
-  private hands: Readonly<Partial<Record<string, HandShape>>> = {}
+  private hands: Readonly<Partial<Record<string, HandForm>>> = {}
 
   constructor(readonly volumes: BodyVolumes) {
     const { body } = volumes
@@ -59,7 +59,7 @@ export class PosedBody {
   }
 
   /** Gives her hands their shapes, for all that asks how low she is. Without one their fingers are loosely bent. */
-  shapeHands({ l, r }: Readonly<Partial<Record<Side, HandShape>>>): void {
+  shapeHands({ l, r }: Readonly<Partial<Record<Side, HandForm>>>): void {
     this.hands = { 'hand.l': l, 'hand.r': r }
   }
 
@@ -112,7 +112,7 @@ export class PosedBody {
   }
 
   /** By the ball where her toes bend, by the tip of her shoe on the foot's back, and by its edge on the side. */
-  private lowestOfFoot(foot: BodyCapsule, { toes }: Sole): number {
+  private lowestOfFoot(foot: BodyCapsule, { toes }: SoleShape): number {
     const { seg, a, b } = foot
     const back = this.volumes.body.turned(this.pose, seg, this.up, scratch).dot(this.up)
     const straight = 1 - MathUtils.smoothstep(back, ...STRAIGHT_TOES)

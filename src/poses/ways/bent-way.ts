@@ -5,7 +5,7 @@ import { ROM } from '../body/pose-rom'
 import type { Route } from './route'
 
 /** How many places of a way are looked at and bent, its end included. */
-export const PLACES = 48
+export const LOOKED_AT = 48
 
 /** So long before and after a place its bend is felt: a long way needn't go round all along for what is in it once (ms). */
 const REACH = 800
@@ -25,7 +25,7 @@ const FOLDS = [4, 7]
  */
 export class BentWay {
   /** By place. */
-  bends: readonly Bends[] = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
+  bends: readonly Bends[] = Array.from({ length: LOOKED_AT + 1 }, () => new Float64Array(BENDS))
   private readonly here = new Float64Array(BENDS)
   /** Where she was when she began to follow the bends; null when she is to begin. */
   private since: number | null = 0
@@ -38,7 +38,7 @@ export class BentWay {
 
   constructor(private readonly route: Route) {
     this.gives = this.bends.map((_, place) => {
-      const free = 1 - route.share(place / PLACES, 'feet')
+      const free = 1 - route.share(place / LOOKED_AT, 'feet')
       return Float64Array.from({ length: BENDS }, (_, k) =>
         FOLDS.includes(k % (BENDS / SIDES.length)) ? free : 1,
       )
@@ -70,8 +70,8 @@ export class BentWay {
    */
   around(e: number, share = 1): (further?: Bends) => JointAngles {
     const { route, bends, here } = this
-    const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
-    const part = e * PLACES - i
+    const i = Math.min(LOOKED_AT - 1, Math.floor(e * LOOKED_AT))
+    const part = e * LOOKED_AT - i
     const straight = route.at(e)
     return (further) => {
       for (let k = 0; k < BENDS; k++) {
@@ -84,8 +84,8 @@ export class BentWay {
 
   /** Bends it at one place, and less and less before and after it, as far as it gives way there. */
   bend(place: number, by: Bends): void {
-    const far = (REACH / this.route.duration) * PLACES
-    const [before, after] = [Math.min(place, far), Math.min(PLACES - place, far)]
+    const far = (REACH / this.route.duration) * LOOKED_AT
+    const [before, after] = [Math.min(place, far), Math.min(LOOKED_AT - place, far)]
     for (let i = Math.ceil(place - before); i < place + after; i++) {
       const share = smoothstep(i < place ? 1 - (place - i) / before : 1 - (i - place) / after)
       for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * this.gives[i][k] * by[k]
@@ -96,7 +96,7 @@ export class BentWay {
   tighten(): void {
     const { bends } = this
     const before = bends.map((bend) => bend.slice())
-    for (let i = 1; i < PLACES; i++) {
+    for (let i = 1; i < LOOKED_AT; i++) {
       for (let k = 0; k < BENDS; k++) bends[i][k] = (before[i - 1][k] + before[i + 1][k]) / 2
     }
   }

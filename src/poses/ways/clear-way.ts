@@ -1,6 +1,6 @@
 import type { JointAngles } from '../body/joint-angles'
 import type { BodyVolumes } from '../body/pose-collide'
-import { BENDS, type Bends, BentWay, PLACES } from './bent-way'
+import { BENDS, type Bends, BentWay, LOOKED_AT } from './bent-way'
 import type { Route } from './route'
 import { type Depths, type DepthsAt, depthsOn, LIMB_BENDS } from './way-depths'
 
@@ -28,16 +28,16 @@ const UNFOLDED: Bends = Float64Array.of(0, 0, 0, 0, -20, 15, 0, -60, 0, 0, 0, 0,
  * The places of a way, from both ends inwards. Near a pose it shows which way out of it leads: of two
  * crossed arms the upper one has to go first. From the middle on they were pulled through each other.
  */
-const INWARDS = Array.from({ length: PLACES - 1 }, (_, i) => (i % 2 ? PLACES - (i + 1) / 2 : 1 + i / 2))
+const INWARDS = Array.from({ length: LOOKED_AT - 1 }, (_, i) => (i % 2 ? LOOKED_AT - (i + 1) / 2 : 1 + i / 2))
 
 /** The same with the other end's place first: where one of two has to give way, it is the other one. */
-const FROM_END = INWARDS.map((place) => PLACES - place)
+const FROM_END = INWARDS.map((place) => LOOKED_AT - place)
 
 /** Both arms led out by her sides: so a hand that goes behind her, or comes from there, gets round her thigh (degrees). */
 const ASIDE: Bends = Float64Array.of(0, 40, 0, 0, 0, 0, 0, 0, 0, 40, 0, 0, 0, 0, 0, 0)
 
 /** The place in the middle of a way, and those near its ends. */
-const [MIDDLE, NEAR_ENDS] = [[PLACES / 2], [PLACES / 8, (7 * PLACES) / 8]]
+const [MIDDLE, NEAR_ENDS] = [[LOOKED_AT / 2], [LOOKED_AT / 8, (7 * LOOKED_AT) / 8]]
 
 /** What a way is bent by to begin with, and where; then the order in which its places are cleared. */
 const TRIES = [
@@ -71,7 +71,7 @@ export function clearWay(volumes: BodyVolumes, route: Route): BentWay {
  * moment counted for less than a thigh that she lies on.
  */
 const deepest = (way: BentWay, depthsAt: DepthsAt): number =>
-  Math.max(...INWARDS.map((place) => depthsAt(way.around(place / PLACES)(), place).whole))
+  Math.max(...INWARDS.map((place) => depthsAt(way.around(place / LOOKED_AT)(), place).whole))
 
 /** Bends a way where parts of her meet. */
 function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): void {
@@ -80,7 +80,7 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): voi
     sum = 0
     way.tighten()
     for (const place of places) {
-      const joints = way.around(place / PLACES)
+      const joints = way.around(place / LOOKED_AT)
       const depths = depthsAt(joints(), place)
       if (!depths.whole) continue
       sum += depths.whole

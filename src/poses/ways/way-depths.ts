@@ -5,7 +5,7 @@ import { type BodyKinematics, blankKinematics, carried, fk, turned } from '../bo
 import type { JointAngles } from '../body/joint-angles'
 import { type BodyVolumes, lowest } from '../body/pose-collide'
 import { segmentDistance } from '../body/segment-distance'
-import { BENDS, PLACES } from './bent-way'
+import { BENDS, LOOKED_AT } from './bent-way'
 import { isAside } from './on-her-seat'
 import type { Route } from './route'
 
@@ -137,7 +137,7 @@ function bodyOn(volumes: BodyVolumes, route: Route) {
   const limbOf = capsules.map(({ seg }) => limbNamed(seg))
   const isArm = (i: number) => limbOf[i] !== null && limbOf[i] % 2 === 0
   const leans = (i: number, place: number) =>
-    isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2]) > 0
+    isArm(i) && route.leans(place / LOOKED_AT, SIDES[limbOf[i]! / 2]) > 0
   const isArmOnLeg = pairs.map(
     ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
   )
@@ -177,18 +177,18 @@ function depthsBetween(her: BodyOnWay): (place: number) => (pair: number) => num
   const hides = pairs.map(({ i, j }) => {
     if (capsules[i].seg !== 'head' || !HANDS.test(capsules[j].seg)) return null
     const [from, to] = [0, poses.length - 1].map((end) => beforeFace(poses[end], passed[end][j]))
-    return Array.from({ length: PLACES + 1 }, (_, place) =>
-      Math.max(0, from * covering(place), to * covering(PLACES - place)),
+    return Array.from({ length: LOOKED_AT + 1 }, (_, place) =>
+      Math.max(0, from * covering(place), to * covering(LOOKED_AT - place)),
     )
   })
   const isLegOnLeg = pairs.map(({ i, j }) => [i, j].every((k) => limbOf[k] !== null && !isArm(k)))
 
   return (place) => {
-    const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
+    const left = Math.min(1, Math.min(place, LOOKED_AT - place) / LEAVING)
     const room = ROOM.between * left
-    const steps = route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
+    const steps = route.share(place / LOOKED_AT, null) + route.share(place / LOOKED_AT, 'feet')
     const roomOnLegs = room + stepping * left * steps
-    const roomOfLegs = room + lifting * left * route.share(place / PLACES, 'seat')
+    const roomOfLegs = room + lifting * left * route.share(place / LOOKED_AT, 'seat')
     return (k) => {
       const deep =
         volumes.overlap(posed, pairs[k]) -
@@ -212,13 +212,13 @@ function floorUnder({ volumes, route, passed, posed, leans }: BodyOnWay) {
     (_, i) => ROOM.lifted + Math.max(...ends.map((one) => lowest(one[i], body.U) - body.floor)),
   )
   // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
-  const lying = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
+  const lying = Array.from({ length: LOOKED_AT + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
   const heightOf = (i: number) => lowest(posed[i], body.U)
 
   return (place: number) => {
-    const onSeat = route.share(place / PLACES, 'seat')
-    const onThighs = route.share(place / PLACES, 'thighs')
-    const onKnee = route.share(place / PLACES, 'knee')
+    const onSeat = route.share(place / LOOKED_AT, 'seat')
+    const onThighs = route.share(place / LOOKED_AT, 'thighs')
+    const onKnee = route.share(place / LOOKED_AT, 'knee')
     return {
       lying: lying[place],
       /** Where it is under her in the pose that is measured, or null while her feet bear her. */

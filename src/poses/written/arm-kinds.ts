@@ -7,7 +7,7 @@ import { armOf, reach } from '../body/reach'
 import { type EditablePose, TurnedPose } from '../body/turned-pose'
 import { palmRotation } from '../solve/place-hand'
 
-type Way = readonly [out: number, up: number, forward: number]
+type OutUpForward = readonly [out: number, up: number, forward: number]
 
 /** Where an arm's hand and elbow go from the shoulder, in lengths of the arm. */
 const ARM_KINDS = {
@@ -47,12 +47,14 @@ const ARM_KINDS = {
     [0.65, -0.65, 0.13],
     [0.4, -0.52, -0.2],
   ],
-} as const satisfies Readonly<Record<string, readonly [Way, Way]>>
+} as const satisfies Readonly<Record<string, readonly [OutUpForward, OutUpForward]>>
 
 export type ArmKind = keyof typeof ARM_KINDS
 
 /** Where the palm looks, and the fingers where they don't go on from the forearm. Other hands go with their forearm. */
-const PALMS: Readonly<Partial<Record<ArmKind, { readonly looks: Way; readonly fingers?: Way }>>> = {
+const PALMS: Readonly<
+  Partial<Record<ArmKind, { readonly looks: OutUpForward; readonly fingers?: OutUpForward }>>
+> = {
   open: { looks: [0, 1, 0] },
   offer: { looks: [0, 1, 0] },
   shrug: { looks: [0, 1, 0] },
@@ -60,7 +62,10 @@ const PALMS: Readonly<Partial<Record<ArmKind, { readonly looks: Way; readonly fi
 }
 
 /** A thumb points up from a hand that lies on its edge. */
-const THUMB_UP: { readonly looks: Way; readonly fingers: Way } = { looks: [-1, 0, 0], fingers: [0, 0, 1] }
+const THUMB_UP: { readonly looks: OutUpForward; readonly fingers: OutUpForward } = {
+  looks: [-1, 0, 0],
+  fingers: [0, 0, 1],
+}
 
 /** Where an arm goes: lengths of the arm from its shoulder, and directions, in the skeleton's space. */
 export interface ArmGoal {
@@ -79,7 +84,7 @@ export function placeArm(
   kind: ArmKind,
   thumbUp = false,
 ): EditablePose {
-  const way = ([out, up, ahead]: Way) => alongHer(skeleton, [out * outwards(side), up, ahead])
+  const way = ([out, up, ahead]: OutUpForward) => alongHer(skeleton, [out * outwards(side), up, ahead])
   const [hand, elbow] = ARM_KINDS[kind]
   const palm = thumbUp ? THUMB_UP : PALMS[kind]
   const looks = palm && { looks: way(palm.looks), fingers: palm.fingers ? way(palm.fingers) : null }

@@ -13,7 +13,7 @@ const MOST = 64
 const FEET = Object.freeze({ wide: 1.35, close: 0.65, raised: 0.08, shifted: 0.16 })
 
 /** The bodies that a pose in words may have: her artist's own poses, and the stances that any body can take. */
-export function catalogueOf(options: Avatar3DOptions, skeleton: PoseSkeleton): CatalogueEntry[] {
+export function bodyCatalogue(options: Avatar3DOptions, skeleton: PoseSkeleton): CatalogueEntry[] {
   const authored = bodyPoses(options)
     .filter(({ id, label }) => id !== 'natural' && !ARMED.test(`${label} ${id}`))
     .slice(0, MOST - 1 - BODY_STANCES.size)

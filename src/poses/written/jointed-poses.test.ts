@@ -10,7 +10,7 @@ import { BodySurface, SOLID } from '../body/body-surface'
 import { humanJoints } from '../body/human-joints'
 import { FINGER_SHAPES } from '../body/pose-edit'
 import { SkinProfile } from '../body/skin-profile'
-import { type EditablePose, squareTo } from '../body/turned-pose'
+import { type EditablePose, squarePart } from '../body/turned-pose'
 import { standingFeet } from '../solve/standing-feet'
 import { BODY_STANCES, stanceNumbers } from './body-stances'
 import { generationState } from './generated-poses'
@@ -43,7 +43,7 @@ const surface = new BodySurface(
         const along = axis ?? skeleton.up
         const next = skeleton.segments.find(({ parent }) => parent?.name === name)
         const length = next ? next.pivot.distanceTo(pivot) : 0.2
-        const side = squareTo(skeleton.forward, along).normalize()
+        const side = squarePart(skeleton.forward, along).normalize()
         const r = THICK.find(([start]) => name.startsWith(start))?.[1] ?? 0.035
         const points = Array.from({ length: 28 * 36 }, (_, i) =>
           along

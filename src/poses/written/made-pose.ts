@@ -62,7 +62,7 @@ export interface CatalogueEntry {
 }
 
 type Shift = 'keep' | 'reset' | 'higher' | 'lower' | 'wider' | 'closer' | 'forward' | 'back'
-type Way = 'keep' | 'center' | 'left' | 'right' | 'more_left' | 'more_right'
+type HeadShift = 'keep' | 'center' | 'left' | 'right' | 'more_left' | 'more_right'
 
 /** What somebody decided to change about a pose. Whatever is missing stays. */
 export interface PoseDecision {
@@ -75,8 +75,8 @@ export interface PoseDecision {
   readonly rightHand?: MadeArm['hand']
   readonly leftShift?: Shift
   readonly rightShift?: Shift
-  readonly tilt?: Way
-  readonly turn?: Way
+  readonly tilt?: HeadShift
+  readonly turn?: HeadShift
   readonly nod?: 'keep' | 'up' | 'down' | 'center'
 }
 
@@ -158,7 +158,7 @@ function changedArm(
   return { ...placed, offset: [x, y, z] }
 }
 
-function turned(angle: number, way: Way = 'keep', step: number, most: number): number {
+function turned(angle: number, way: HeadShift = 'keep', step: number, most: number): number {
   if (way === 'keep') return angle
   if (way === 'center') return 0
   const by = way.endsWith('left') ? step : -step

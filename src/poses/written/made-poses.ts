@@ -9,7 +9,7 @@ import { SeatBox } from '../seat-box'
 import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from '../solve/virtual-support'
 import { POSTURE_PAUSE, POSTURES, type PostureName } from './body-language'
 import { type Builder, buildMade, numbersOf } from './build-made'
-import { catalogueOf } from './catalogue'
+import { bodyCatalogue } from './catalogue'
 import type { JointedPoses } from './jointed-poses'
 import {
   AS_SHE_IS,
@@ -28,7 +28,7 @@ import { takeHand } from './shape-hand'
 const ON_SEAT = 0.03
 
 /** A pose that she was put into by words or numbers. */
-export interface MadePose {
+export interface PoseInWords {
   readonly held: HeldPose
   readonly spec: MadePoseSpec
   readonly seat: VirtualSeat | null
@@ -39,7 +39,7 @@ export interface MadePose {
 /** Holds poses that are told in a few words or in numbers. */
 export class MadePoses {
   /** The last one. Whoever takes her back to how she was before it gives the one of then back too. */
-  made: MadePose | null = null
+  made: PoseInWords | null = null
   private entries: readonly CatalogueEntry[] | null = null
   private cooldown = 0
   private readonly box = new SeatBox()
@@ -64,7 +64,7 @@ export class MadePoses {
 
   /** The bodies that a decision may name. */
   get catalogue(): readonly CatalogueEntry[] {
-    this.entries ??= catalogueOf(this.poses.avatar.options!, this.poses.skeleton)
+    this.entries ??= bodyCatalogue(this.poses.avatar.options!, this.poses.skeleton)
     return this.entries
   }
 

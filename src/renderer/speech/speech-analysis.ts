@@ -1,5 +1,5 @@
 import { VISEMES, type Viseme } from '../face/face-channels'
-import { isPlayable, loudness, type SpeechPacket } from './speech-packet'
+import { isPlayable, rootMeanSquare, type SpeechPacket } from './speech-packet'
 import {
   CONTEXT,
   HIDDEN,
@@ -79,7 +79,7 @@ export class NativeSpeechAnalysis {
     this.heard += pcm.length / rate
     this.expected = playAt + pcm.length / rate
 
-    const intensity = Math.min(1, loudness(pcm) * FULL_VOICE)
+    const intensity = Math.min(1, rootMeanSquare(pcm) * FULL_VOICE)
     return this.shapes().map(({ time, viseme }) => ({ time: origin + time, viseme, intensity, epoch }))
   }
 

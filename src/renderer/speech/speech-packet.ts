@@ -27,7 +27,7 @@ export function isPlayable({ pcm, rate, playAt, epoch }: SpeechPacket): boolean 
 }
 
 /** Root mean square of the samples from `start` up to `end`. */
-export function loudness(pcm: Float32Array, start = 0, end = pcm.length): number {
+export function rootMeanSquare(pcm: Float32Array, start = 0, end = pcm.length): number {
   let sum = 0
   for (let i = start; i < end; i++) sum += pcm[i] ** 2
   return Math.sqrt(sum / (end - start))

@@ -2,7 +2,7 @@ import { unit } from '../../skeleton/easing'
 import { VISEMES } from '../face/face-channels'
 import type { LipSyncSample } from './lip-sync'
 import type { VisemeFrame } from './speech-analysis'
-import { isPlayable, loudness, SPEECH_RATE, type SpeechPacket } from './speech-packet'
+import { isPlayable, rootMeanSquare, SPEECH_RATE, type SpeechPacket } from './speech-packet'
 
 interface EnergyWindow {
   /** Seconds on the page clock. */
@@ -48,7 +48,7 @@ export class NativeSpeechTimeline {
     const windows: EnergyWindow[] = []
     for (let start = 0; start < pcm.length; start += WINDOW) {
       const end = Math.min(pcm.length, start + WINDOW)
-      const rms = loudness(pcm, start, end)
+      const rms = rootMeanSquare(pcm, start, end)
       windows.push({ time: playAt + start / SPEECH_RATE, end: playAt + end / SPEECH_RATE, rms })
     }
     this.energy.add(windows)

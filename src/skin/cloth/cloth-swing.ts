@@ -4,7 +4,7 @@ import { leaveCloth, nearestJoints } from './cloth-layers'
 import { ClothOnLimbs, LIMBS } from './cloth-on-limbs'
 import type { ClothShape } from './cloth-shape'
 import type { ClothSheet } from './cloth-sheet'
-import { bendsOf, hold, pull, shift, type Threads, unbend, weave } from './cloth-threads'
+import { bendsOf, keepLengths, pull, shift, type Threads, unbend, weave } from './cloth-threads'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
 const CLOTH = Object.freeze({
@@ -205,8 +205,8 @@ export class ClothSwing {
     // A coat would be drawn in over her shoes, and they came through.
     const lies = sheet.isClosed ? this.shape.leans : 0
     const widest = CLOTH.widest + (CLOTH.widestLying - CLOTH.widest) * lies
-    hold(round, widest, joints, ease, sheet.columns)
-    hold(down, CLOTH.longest, joints, ease, sheet.columns)
+    keepLengths(round, widest, joints, ease, sheet.columns)
+    keepLengths(down, CLOTH.longest, joints, ease, sheet.columns)
     this.measure(seconds)
   }
 

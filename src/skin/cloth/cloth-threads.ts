@@ -114,7 +114,7 @@ export function unbend(
 }
 
 /** Lets no thread be longer than its own length by more than a share of it, from the top down. */
-export function hold(
+export function keepLengths(
   { ends, lengths }: Threads,
   most: number,
   joints: Float32Array,

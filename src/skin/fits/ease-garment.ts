@@ -1,5 +1,5 @@
 import type { Mesh } from 'three'
-import { moveVertices, numbersOf } from './fitted-geometry'
+import { attributeNumbers, moveVertices } from './fitted-geometry'
 
 /**
  * Moves a garment's vertices out along their normals, by metres that depend on where they were modelled.
@@ -10,7 +10,7 @@ export function easeGarment(mesh: Mesh, easeAt: (x: number, y: number, z: number
   const { attributes, userData } = mesh.geometry
   const { position, normal } = attributes
   if (!position?.count || !normal || userData.avatarGarmentFit) return
-  const places = numbersOf(position)
+  const places = attributeNumbers(position)
   let vertices = 0
   for (let i = 0; i < position.count; i++) {
     const at = i * 3

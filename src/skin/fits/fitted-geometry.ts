@@ -21,7 +21,7 @@ export function forgetBounds(mesh: Mesh): void {
 }
 
 /** A copy of an attribute's numbers, resolved to what they mean. */
-export function numbersOf(attribute: BufferGeometry['attributes'][string]): Float32Array {
+export function attributeNumbers(attribute: BufferGeometry['attributes'][string]): Float32Array {
   const { count, itemSize } = attribute
   const numbers = new Float32Array(count * itemSize)
   for (let i = 0; i < numbers.length; i++)

@@ -1,7 +1,7 @@
 import { type BufferGeometry, type Mesh, SkinnedMesh } from 'three'
 import type { GarmentFit } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
-import { dropTriangles, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
+import { attributeNumbers, dropTriangles, hasSkin, moveVertices, rise } from './fitted-geometry'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
 
@@ -23,7 +23,7 @@ export function fitMingMeiDress(mesh: Mesh): void {
     return
   const body = findBody(mesh)
   if (!body) return
-  const skin = numbersOf(body.geometry.attributes.position)
+  const skin = attributeNumbers(body.geometry.attributes.position)
   const facing = body.geometry.attributes.normal
   const back = new SkinGrid(skin, (vertex) => {
     const [x, y, z] = skin.subarray(vertex * 3)
@@ -35,7 +35,7 @@ export function fitMingMeiDress(mesh: Mesh): void {
     return y > 1.12 && y < 1.32 && Math.abs(x) < 0.16
   })
   const rider = new SkinRider(mesh, body)
-  const places = numbersOf(geometry.attributes.position)
+  const places = attributeNumbers(geometry.attributes.position)
   let vertices = 0
   let maximumEase = 0
   for (let i = 0; i < normal.count; i++) {
@@ -78,7 +78,7 @@ const shoulderShare = (x: number, y: number): number =>
 export function dropMingMeiBinding(geometry: BufferGeometry): void {
   const { attributes, index, groups, userData } = geometry
   if (!attributes.position || !index || groups.length || userData.avatarMingMeiBinding) return
-  const places = numbersOf(attributes.position)
+  const places = attributeNumbers(attributes.position)
   const dropped = dropTriangles(geometry, (a, b, c) => {
     const middle = (part: number) => (places[a * 3 + part] + places[b * 3 + part] + places[c * 3 + part]) / 3
     return inArmhole(middle(0), middle(1), middle(2))

@@ -1,6 +1,6 @@
 import { BufferAttribute, type Object3D, SkinnedMesh } from 'three'
 import { nameOf } from '../../skeleton/frames'
-import { hasSkin, numbersOf } from './fitted-geometry'
+import { attributeNumbers, hasSkin } from './fitted-geometry'
 import type { SkinGrid } from './skin-grid'
 
 /** Cloth may lie exactly on skin. Square metres. */
@@ -33,10 +33,10 @@ export class SkinRider {
     private readonly garment: SkinnedMesh,
     body: SkinnedMesh,
   ) {
-    this.indices = numbersOf(garment.geometry.attributes.skinIndex)
-    this.weights = numbersOf(garment.geometry.attributes.skinWeight)
-    this.bodyIndices = numbersOf(body.geometry.attributes.skinIndex)
-    this.bodyWeights = numbersOf(body.geometry.attributes.skinWeight)
+    this.indices = attributeNumbers(garment.geometry.attributes.skinIndex)
+    this.weights = attributeNumbers(garment.geometry.attributes.skinWeight)
+    this.bodyIndices = attributeNumbers(body.geometry.attributes.skinIndex)
+    this.bodyWeights = attributeNumbers(body.geometry.attributes.skinWeight)
     this.bones = body.skeleton.bones.map((bone) => garment.skeleton.bones.indexOf(bone))
   }
 

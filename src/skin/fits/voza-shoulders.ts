@@ -3,7 +3,7 @@ import { nameOf } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 import { materialsOf } from '../materials-of'
 import { weightOn } from '../weight-on'
-import { bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
+import { attributeNumbers, bindPlace, hasSkin, moveVertices, rise } from './fitted-geometry'
 
 const SHOULDER_BONE = /^(shoulder|c_arm_twist|c_arm_stretch)\./
 /** How far the crest comes down, and the skin beneath it goes in besides; metres. */
@@ -32,8 +32,8 @@ export function slopeVozaShoulders(mesh: Mesh): void {
 
   const { geometry, bindMatrix, bindMatrixInverse } = mesh
   const { normal } = geometry.attributes
-  const places = numbersOf(geometry.attributes.position)
-  const shadedBefore = normal && numbersOf(normal)
+  const places = attributeNumbers(geometry.attributes.position)
+  const shadedBefore = normal && attributeNumbers(normal)
   const toBind = new Matrix3().getNormalMatrix(bindMatrix)
   const weight = weightOn(mesh, (name) => SHOULDER_BONE.test(name))
   const edited = new Set<number>()

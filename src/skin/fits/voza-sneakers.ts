@@ -3,7 +3,7 @@ import { localName } from '../../skeleton/bone-names'
 import { nameOf } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 import { weightOn } from '../weight-on'
-import { bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
+import { attributeNumbers, bindPlace, hasSkin, moveVertices, rise } from './fitted-geometry'
 
 /** Skin that the foot carries at least this much, up to this height (metres), is inside the shoe. */
 const INSIDE = Object.freeze({ weight: 0.8, height: 0.13 })
@@ -27,7 +27,7 @@ export function fitVozaSneakers(mesh: Mesh): void {
   const [left, right] = frames
   const isBody = nameOf(mesh) === 'Base_Body'
   const weight = weightOn(mesh, (name) => /foot|toe/.test(name))
-  const places = numbersOf(geometry.attributes.position)
+  const places = attributeNumbers(geometry.attributes.position)
   for (let i = 0; i * 3 < places.length; i++) {
     point.fromArray(places, i * 3).applyMatrix4(mesh.bindMatrix)
     if (isBody && (weight(i) < INSIDE.weight || point.y > INSIDE.height)) continue

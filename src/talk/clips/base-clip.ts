@@ -10,7 +10,7 @@ import { STRENGTH } from '../talk-modes'
 import { clauseKind, type Tone } from '../talk-motions'
 import { TURN_BREAKS } from '../turn-breaks'
 import { HEARD, SOUND } from '../voice-times'
-import { type ArmPose, type ClipSegment, clipWindow, poseAt, SEGMENT } from './clip-phrases'
+import { type ArmMoment, type ClipSegment, clipWindow, poseAt, SEGMENT } from './clip-phrases'
 import { chooseSegment, joinBlend, matchCost, VARIETY } from './motion-graph'
 import { TRAVELS } from './talk-clips'
 
@@ -215,7 +215,7 @@ function windowOf(
 function choose(
   talk: AvatarTalk,
   graph: readonly ClipSegment[],
-  from: ArmPose | null,
+  from: ArmMoment | null,
   current: ClipSegment | null = null,
   mustContinue = false,
 ): ClipSegment | null {
@@ -286,7 +286,7 @@ function advance(talk: AvatarTalk, phrase: ClipSegment, { t, now }: TalkFrame): 
 }
 
 /** Where the clip has her arms. */
-function armsInClip(talk: AvatarTalk, phrase: ClipSegment, seconds: number): ArmPose {
+function armsInClip(talk: AvatarTalk, phrase: ClipSegment, seconds: number): ArmMoment {
   const features = talk.clips.features(phrase.clip)
   if (!features) return phrase.end
   return poseAt(features, Math.min(features.n - 1, Math.round(seconds * features.fps)))

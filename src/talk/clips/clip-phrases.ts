@@ -1,7 +1,7 @@
 import type { ClipFeatures, Stretch } from './clip-features'
 
 /** Her arms at one moment: places and speeds, 12 numbers each as `ClipFeatures` has them. */
-export interface ArmPose {
+export interface ArmMoment {
   readonly P: ArrayLike<number>
   readonly V: ArrayLike<number>
 }
@@ -21,8 +21,8 @@ export interface ClipSegment {
   /** How fast her hands move in it on average. */
   readonly energy: number
   readonly peaks: readonly number[]
-  readonly start: ArmPose
-  readonly end: ArmPose
+  readonly start: ArmMoment
+  readonly end: ArmMoment
   /** The phrase that the clip runs on into. */
   readonly next: string | null
   /** How far her feet go over the ground. */
@@ -117,7 +117,7 @@ function cheapestCuts(
 }
 
 /** Her arms at a keyframe. */
-export function poseAt({ P, V }: Pick<ClipFeatures, 'P' | 'V'>, keyframe: number): ArmPose {
+export function poseAt({ P, V }: Pick<ClipFeatures, 'P' | 'V'>, keyframe: number): ArmMoment {
   const at = keyframe * 12
   return { P: P.slice(at, at + 12), V: V.slice(at, at + 12) }
 }

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import type { ArmPose, ClipSegment } from './clip-phrases'
+import type { ArmMoment, ClipSegment } from './clip-phrases'
 import { chooseSegment, joinBlend, matchCost, motionGraph } from './motion-graph'
 import { planRate, WarpPlayer } from './time-warp'
 
-const pose = (height: number): ArmPose => ({ P: new Array(12).fill(height), V: new Array(12).fill(0) })
+const pose = (height: number): ArmMoment => ({ P: new Array(12).fill(height), V: new Array(12).fill(0) })
 
 function phrase(clip: string, k: number, change: Partial<ClipSegment> = {}): ClipSegment {
   const times = { f0: k * 45, f1: k * 45 + 45, t0: k * 1.5, t1: k * 1.5 + 1.5 }

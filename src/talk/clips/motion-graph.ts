@@ -1,5 +1,5 @@
 import { type ClauseKind, clipFit, type Tone } from '../talk-motions'
-import { type ArmPose, type ClipSegment, SEGMENT } from './clip-phrases'
+import { type ArmMoment, type ClipSegment, SEGMENT } from './clip-phrases'
 
 /** How lively her hands are in a clause of each kind, 0 to 1. */
 const ENERGY: Readonly<Record<ClauseKind, number>> = Object.freeze({
@@ -43,8 +43,8 @@ export function motionGraph(
 
 /** How badly one pose of her arms goes on as another; 0 for the same, 1 when one is unknown. */
 export function matchCost(
-  a: ArmPose | null | undefined,
-  b: ArmPose | null | undefined,
+  a: ArmMoment | null | undefined,
+  b: ArmMoment | null | undefined,
   speedWeight = 0.1,
 ): number {
   if (!a || !b) return 1
@@ -62,7 +62,7 @@ export function joinBlend(cost: number): number {
 export interface PhraseWish {
   readonly current?: ClipSegment | null
   /** Where her arms are. Default: where the current phrase ends. */
-  readonly from?: ArmPose | null
+  readonly from?: ArmMoment | null
   readonly kind?: ClauseKind
   readonly tone?: Tone
   /** Keys of the phrases played, oldest first. */

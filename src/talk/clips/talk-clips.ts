@@ -3,7 +3,7 @@ import { type ArmMeasure, ArmTracker, armMeasure, clipPlaces } from '../gestures
 import type { TalkMode } from '../talk-modes'
 import { enabledMotions, MOTION_IDS, TALK_MOTIONS } from '../talk-motions'
 import { type ClipFeatures, clipFeatures, joinStretches } from './clip-features'
-import { type ArmPose, type ClipSegment, clipSegments } from './clip-phrases'
+import { type ArmMoment, type ClipSegment, clipSegments } from './clip-phrases'
 import { motionGraph } from './motion-graph'
 
 /** The talking clip that walks her about. */
@@ -171,7 +171,7 @@ export class TalkClips {
   }
 
   /** Where her arms are at `t` (seconds) and how they move. Ask in every frame; good until the next one. */
-  motionNow(t: number): ArmPose | null {
+  motionNow(t: number): ArmMoment | null {
     return this.bones().tracker?.at(t) ?? null
   }
 

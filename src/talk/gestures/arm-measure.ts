@@ -3,7 +3,7 @@ import type { TorsoRig } from '../../motion/torso-rig'
 import { RULE_BONES, type RulePoint } from '../../options/hand-behind-back'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { MeasureBones } from '../clips/clip-features'
-import type { ArmPose } from '../clips/clip-phrases'
+import type { ArmMoment } from '../clips/clip-phrases'
 
 /**
  * Where her arms and feet are, in a clip or now. Bones may hang from one another, so places are
@@ -91,7 +91,7 @@ export class ArmTracker {
   private readonly P = new Float64Array(12)
   private readonly V = new Float64Array(12)
   private readonly point = new Float64Array(3)
-  private readonly pose: ArmPose = { P: this.P, V: this.V }
+  private readonly pose: ArmMoment = { P: this.P, V: this.V }
 
   constructor(
     private readonly measure: ArmMeasure,
@@ -99,7 +99,7 @@ export class ArmTracker {
   ) {}
 
   /** Her arms at `t` (seconds). The same object every time. */
-  at(t: number): ArmPose {
+  at(t: number): ArmMoment {
     const { places } = this
     this.read()
     const arm = (this.armLength(3) + this.armLength(12)) / 2 || 1

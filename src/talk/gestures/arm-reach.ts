@@ -64,7 +64,7 @@ const before = new Quaternion()
 const turn = new Quaternion()
 
 /** Brings one wrist to a gesture's place by solving the arm, and turns the hand to its facing. */
-export class ArmReach {
+export class GestureReach {
   private readonly place = springs()
   private readonly elbow = springs()
   private readonly fingers = springs()

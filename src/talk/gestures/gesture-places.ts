@@ -69,6 +69,6 @@ export const PLACES: Readonly<Record<Exclude<GestureId, 'none'>, GesturePlace>> 
 })
 
 /** The place of a gesture; null for one that has none. */
-export function placeOf(gesture: GestureId): GesturePlace | null {
+export function gesturePlace(gesture: GestureId): GesturePlace | null {
   return gesture === 'none' ? null : PLACES[gesture]
 }

@@ -1,6 +1,6 @@
 import type { AvatarTalk } from '../avatar-talk'
 import type { GestureEntry, QueuedGesture } from './gesture-entry'
-import { placeOf } from './gesture-places'
+import { gesturePlace } from './gesture-places'
 
 /** Counting on her fingers, seconds. */
 export const COUNT = Object.freeze({
@@ -21,7 +21,7 @@ const RIGHT = 0.7
 export function queueGestures(talk: AvatarTalk, entries: readonly GestureEntry[]): (QueuedGesture | null)[] {
   const queued = entries.map((entry) => {
     if (Number.isFinite(entry.t0)) talk.boundary(entry.t0)
-    if (!placeOf(entry.gesture) || (talk.cat && entry.gesture !== 'open')) return null
+    if (!gesturePlace(entry.gesture) || (talk.cat && entry.gesture !== 'open')) return null
     return { ...entry, side: entry.side ?? (talk.random() < RIGHT ? 'r' : 'l') }
   })
   for (const entry of queued) if (entry) insert(talk.meaning, entry)
@@ -37,7 +37,7 @@ function insert(meaning: QueuedGesture[], entry: QueuedGesture): void {
 
 /** When a gesture begins to fall. */
 export function endOf({ gesture, t1, apex, hold }: QueuedGesture): number {
-  const end = Math.min(t1, apex + (hold ?? placeOf(gesture)?.hold ?? 1.5))
+  const end = Math.min(t1, apex + (hold ?? gesturePlace(gesture)?.hold ?? 1.5))
   return gesture === 'count' ? Math.max(end, apex + COUNT.hold) : end
 }
 

@@ -12,7 +12,7 @@ export interface ShapeHeading {
 }
 
 /** What she is saying, as her hands take it. */
-export interface Clause {
+export interface SpokenClause {
   /** Its meaning gesture. */
   readonly gesture: string
   readonly question: boolean
@@ -79,7 +79,7 @@ export class ShapeScheduler {
   /** Where each hand is heading at `t`; null for both while she is silent. Good until the next sample. */
   sample(
     t: number,
-    { speaking = true, clause = null }: { speaking?: boolean; clause?: Clause | null } = {},
+    { speaking = true, clause = null }: { speaking?: boolean; clause?: SpokenClause | null } = {},
   ): Readonly<Sides<ShapeHeading | null>> {
     const { headings } = this
     if (!speaking) {

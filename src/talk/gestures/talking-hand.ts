@@ -4,7 +4,7 @@ import { isCollarbone } from '../../hands/wrists/twist-chains'
 import type { Side } from '../../skeleton/sides'
 import { Spring } from '../../skeleton/talk-smooth'
 import type { TalkHost } from '../avatar-talk'
-import { ArmReach } from './arm-reach'
+import { GestureReach } from './arm-reach'
 import { type Shoulder, shoulderOf } from './beat-arm'
 import type { QueuedGesture } from './gesture-entry'
 import type { GestureId } from './meaning-gestures'
@@ -17,7 +17,7 @@ export class TalkingHand {
   /** Null where the rig has no arm that can be read. */
   readonly arm: Arm | null
   readonly shoulder: Shoulder | null
-  readonly reach = new ArmReach()
+  readonly reach = new GestureReach()
   /** How far it is in its gesture, 0 to 1. */
   readonly weight = new Spring()
 

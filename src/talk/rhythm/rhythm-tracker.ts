@@ -1,9 +1,9 @@
 import { pitchOf } from './pitch'
 import {
   analyzeFeatures,
+  decibels,
   HOP,
   type HopFeature,
-  loudness,
   median,
   noiseIn,
   PITCH_WINDOW,
@@ -125,7 +125,7 @@ export class RhythmTracker {
 
   private hear(samples: Float32Array, at: number, events: RhythmEvent[]): void {
     const { frames, rate, hop } = this
-    const db = loudness(samples, at, hop)
+    const db = decibels(samples, at, hop)
     const from = Math.max(0, at + hop - this.window)
     const pitch = db > VOICE ? pitchOf(samples, rate, from, at + hop - from) : 0
     const index = this.hops++

@@ -104,7 +104,7 @@ export function speechFeatures(
   const window = Math.round(rate * PITCH_WINDOW)
   const hops: { t: number; db: number; at: number }[] = []
   for (let at = from; at + hop <= to; at += hop) {
-    hops.push({ t: t0 + (at - from) / rate + HOP / 2, db: loudness(samples, at, hop), at })
+    hops.push({ t: t0 + (at - from) / rate + HOP / 2, db: decibels(samples, at, hop), at })
   }
   const voice = hops.reduce((loudest, { db }) => Math.max(loudest, db), DB_FLOOR) - 30
   return hops.map(({ t, db, at }) => {
@@ -115,7 +115,7 @@ export function speechFeatures(
 }
 
 /** dB of `length` samples from `start`. */
-export function loudness(samples: Float32Array, start: number, length: number): number {
+export function decibels(samples: Float32Array, start: number, length: number): number {
   let sum = 0
   for (let i = start; i < start + length; i++) sum += samples[i] * samples[i]
   return Math.max(DB_FLOOR, 20 * Math.log10(Math.sqrt(sum / length) + 1e-10))
