@@ -1,4 +1,4 @@
-import type { ArmPlace, PoseDecision } from '../../src/poses/written/made-pose'
+import type { ArmPlace, PoseDecision } from '../../src/poses/written/pose-in-words'
 import type { PoseEdit } from '../../src/poses/written/word-edits'
 import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
 

@@ -1,10 +1,10 @@
 import type { FootPlace, Triple } from '../../src/poses/body/body-numbers'
 import { DEG } from '../../src/poses/body/joint-angles'
 import { FINGER_SHAPES } from '../../src/poses/body/pose-edit'
+import type { ArmMeasures, BodyMeasures } from '../../src/poses/written/body-measures'
 import { stanceNumbers } from '../../src/poses/written/body-stances'
-import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/written/generated-geometry'
-import type { GenerationState } from '../../src/poses/written/generated-poses'
-import type { ArmMeasures, BodyMeasures } from '../../src/poses/written/generation-state'
+import type { GenerationState } from '../../src/poses/written/fit-numbers'
+import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/written/pose-in-numbers'
 
 /** How far one wish goes: lengths of her leg or of an arm, and degrees. */
 const STEP = Object.freeze({

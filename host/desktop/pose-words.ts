@@ -1,5 +1,5 @@
 import { BODY_STANCES } from '../../src/poses/written/body-stances'
-import type { ArmPlace, CatalogueEntry, HandShape, PoseDecision } from '../../src/poses/written/made-pose'
+import type { ArmPlace, CatalogueEntry, HandShape, PoseDecision } from '../../src/poses/written/pose-in-words'
 import { moreOrLess } from './follow-ups'
 import { handsIn } from './hand-words'
 import { AMOUNTS, find, type Words } from './line-words'

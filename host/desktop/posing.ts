@@ -3,9 +3,9 @@ import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
 import { apart, hipHeight } from '../../src/poses/solve/standing-feet'
 import type { PostureName } from '../../src/poses/written/body-language'
-import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/generated-poses'
+import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/fit-numbers'
 import { JointedPoses } from '../../src/poses/written/jointed-poses'
-import { MadePoses, type PoseInWords } from '../../src/poses/written/made-poses'
+import { type ToldPose, ToldPoses } from '../../src/poses/written/told-poses'
 import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/written/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
@@ -60,7 +60,7 @@ const RESTING = 0.6
 /** A moment to go back to. */
 export interface Moment {
   readonly pose: PoseSnapshot
-  readonly made: PoseInWords | null
+  readonly made: ToldPose | null
   /** Where she faced on the stage, radians; null when the wish after it left that to the user. */
   readonly facing: number | null
 }
@@ -69,7 +69,7 @@ export interface Moment {
 export class Posing {
   private readonly director: AvatarPoseDirector
   private readonly poses: JointedPoses
-  private readonly made: MadePoses
+  private readonly made: ToldPoses
   private seen: LookSelection = {}
   /** How she was before each wish, the last one at the end. */
   private readonly before: Moment[] = []
@@ -86,7 +86,7 @@ export class Posing {
   ) {
     this.director = new AvatarPoseDirector(avatar)
     this.poses = new JointedPoses(avatar, this.director)
-    this.made = new MadePoses(this.poses)
+    this.made = new ToldPoses(this.poses)
     avatar.poseDirector = this.director
     this.seen = avatar.options!.selection
   }

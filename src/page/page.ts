@@ -35,7 +35,7 @@ import { sleep } from './sleep'
 import { createSpeechPlayer } from './speech-player'
 import { createView } from './stage-view'
 import { Studios } from './studios'
-import { TalkStep } from './talk-frame'
+import { TalkStep } from './talk-step'
 import { restingLook } from './usual-look'
 
 export interface TalkChoices {

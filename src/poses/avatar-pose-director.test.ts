@@ -9,10 +9,10 @@ import { PoseSkeleton } from '../skeleton/pose-skeleton'
 import { AvatarPoseDirector } from './avatar-pose-director'
 import { angleDistance, type JointAngles, zeroAngles } from './body/joint-angles'
 import { FINGER_SHAPES } from './body/pose-edit'
-import { generationState } from './written/generated-poses'
+import { generationState } from './written/fit-numbers'
 import { JointedPoses } from './written/jointed-poses'
-import { AS_SHE_IS } from './written/made-pose'
-import { MadePoses } from './written/made-poses'
+import { AS_SHE_IS } from './written/pose-in-words'
+import { ToldPoses } from './written/told-poses'
 
 const bones = posedBones(boneModel())
 const rest = bones.map((bone) => bone.rest)
@@ -177,7 +177,7 @@ describe('a held pose', () => {
     const bent = skeleton.solve(skeleton.read(options.targetFor(bow))).get('spine5')!.q
     options.select({ body: 'bow' }, 0)
     live(0, 200)
-    expect(new MadePoses(new JointedPoses(avatar, director)).react('attentive', 200)).toBe(true)
+    expect(new ToldPoses(new JointedPoses(avatar, director)).react('attentive', 200)).toBe(true)
     live(200, 3000)
     const spine = skeleton.solve(skeleton.read(options.current)).get('spine5')!.q
     expect(spine.angleTo(bent)).toBeLessThan(0.02)

@@ -4,7 +4,7 @@ import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { SIDES } from '../../skeleton/sides'
 import { type BodyNumbers, type FootPlace, legLength, placeBody, type Triple } from '../body/body-numbers'
 import type { EditablePose } from '../body/turned-pose'
-import type { GeneratedGeometry } from '../written/generated-geometry'
+import type { GeneratedGeometry } from '../written/pose-in-numbers'
 
 /** How far her legs stay apart when they are as they were told, and when they had to be moved, metres. */
 const APART = Object.freeze({ told: 0.003, moved: 0.004 })

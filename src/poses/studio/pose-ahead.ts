@@ -1,6 +1,6 @@
 import type { AheadJob } from '../../body/ahead-job'
 import type { PoseSpec } from '../solve/pose-spec'
-import { type MadePose, makePose, solveLibraryPose } from '../written/make-pose'
+import { composePose, type MadePose, solveLibraryPose } from '../written/compose-pose'
 import type { WrittenPoseSpec } from '../written/written-pose'
 import type { PoseStudio } from './pose-studio'
 
@@ -28,7 +28,7 @@ export function poseAhead(
   const stillWanted = () => !over && avatar === host.getAvatar() && !avatar?.disposed
   const making = spec
     ? solveLibraryPose(director, spec, raw, signal)
-    : makePose(studio, prompt, { stillWanted, signal })
+    : composePose(studio, prompt, { stillWanted, signal })
   const ready = making.catch((error: unknown) => {
     failure = error
     return null

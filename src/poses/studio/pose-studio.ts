@@ -6,7 +6,7 @@ import type { PoseSnapshot } from '../held-pose'
 import { problems, summary } from '../solve/pose-problems'
 import type { PoseSpec } from '../solve/pose-spec'
 import type { SolveReport } from '../solve/solve-report'
-import { type MadePose, makePose, solveLibraryPose } from '../written/make-pose'
+import { composePose, type MadePose, solveLibraryPose } from '../written/compose-pose'
 import type { WrittenPoseSpec } from '../written/written-pose'
 import { applyPose, removePose, renamePose, savePose } from './keep-poses'
 import type { MyPosesStore } from './my-poses-store'
@@ -138,7 +138,7 @@ export class PoseStudio {
     }
     const message = `Posing: “${prompt.slice(0, SHOWN_WORDS)}”…`
     return this.put({ prompt, via, message }, (stillWanted) =>
-      makePose(this, prompt, {
+      composePose(this, prompt, {
         stillWanted,
         signal: this.signal,
         tell: (text) => this.emit({ message: text }),

@@ -1,6 +1,6 @@
 import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
 import type { ArmKind } from './arm-kinds'
-import { AS_SHE_IS, type MadePoseSpec } from './made-pose'
+import { AS_SHE_IS, type MadePoseSpec } from './pose-in-words'
 
 const posture = (id: string, head: Partial<HeadTurn>, l: ArmKind | 'keep' = 'keep', r = l): MadePoseSpec => ({
   body: { kind: 'stance', id, amount: 0 },

@@ -3,7 +3,7 @@ import { bodyPoses } from '../../options/hand-behind-back'
 import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { SIDES } from '../../skeleton/sides'
 import { BODY_STANCES } from './body-stances'
-import type { CatalogueEntry } from './made-pose'
+import type { CatalogueEntry } from './pose-in-words'
 
 /** Poses with these words in their names hold something. */
 const ARMED = /weapon|pistol|gun|rifle/i

@@ -2,7 +2,7 @@ import { MathUtils } from 'three'
 import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import type { Triple } from '../body/body-numbers'
 
-import { type ArmNumbers, armNumbers, type GeneratedGeometry } from './generated-geometry'
+import { type ArmNumbers, armNumbers, type GeneratedGeometry } from './pose-in-numbers'
 
 /** Throws, in words, for numbers that she can't take. */
 export type Validate = (geometry: GeneratedGeometry) => void

@@ -4,11 +4,11 @@ import { bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
 import { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { type BodyNumbers, type FootPlace, placeBody } from '../body/body-numbers'
 import { fitLegs } from '../solve/fit-legs'
+import { armIn, neutralBody } from './body-measures'
 import { stanceNumbers } from './body-stances'
 import { fitArms } from './fit-geometry'
-import { type GeneratedGeometry, takeGeometry } from './generated-geometry'
-import { armIn, neutralBody } from './generation-state'
-import { AS_SHE_IS, adjustPose, type CatalogueEntry, NATURAL } from './made-pose'
+import { type GeneratedGeometry, takeGeometry } from './pose-in-numbers'
+import { AS_SHE_IS, adjustPose, type CatalogueEntry, NATURAL } from './pose-in-words'
 
 const bones = posedBones(boneModel())
 const rest = bones.map((bone) => bone.rest)

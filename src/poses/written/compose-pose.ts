@@ -22,7 +22,7 @@ const REVISIONS = 2
  * Has a pose written from words, and written anew while her body can't take it. Null when it is no longer wanted.
  * Fails with a message for the user when no pose comes of the words.
  */
-export async function makePose(
+export async function composePose(
   studio: PoseStudio,
   prompt: string,
   {

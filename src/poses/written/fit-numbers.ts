@@ -5,12 +5,12 @@ import { DEG } from '../body/joint-angles'
 import type { EditablePose } from '../body/turned-pose'
 import { clearHands } from '../solve/clear-hands'
 import { fitLegs } from '../solve/fit-legs'
-import { numbersOf } from './build-made'
+import { armIn, type BodyMeasures, measureFor, neutralBody, restsOnHip } from './body-measures'
+import { numbersOf } from './build-from-words'
 import { fitArms } from './fit-geometry'
-import { armNumbers, type GeneratedGeometry, takeGeometry } from './generated-geometry'
-import { armIn, type BodyMeasures, measureFor, neutralBody, restsOnHip } from './generation-state'
 import type { JointedPoses } from './jointed-poses'
-import { AS_SHE_IS, type MadePoseSpec } from './made-pose'
+import { armNumbers, type GeneratedGeometry, takeGeometry } from './pose-in-numbers'
+import { AS_SHE_IS, type MadePoseSpec } from './pose-in-words'
 
 /** What whoever writes poses in numbers begins from. */
 export interface GenerationState {

@@ -8,7 +8,7 @@ import type { HeldPose } from '../held-pose'
 import { SeatBox } from '../seat-box'
 import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from '../solve/virtual-support'
 import { POSTURE_PAUSE, POSTURES, type PostureName } from './body-language'
-import { type Builder, buildMade, numbersOf } from './build-made'
+import { type Builder, buildFromWords, numbersOf } from './build-from-words'
 import { bodyCatalogue } from './catalogue'
 import type { JointedPoses } from './jointed-poses'
 import {
@@ -21,14 +21,14 @@ import {
   type MadePoseSpec,
   NATURAL,
   type PoseDecision,
-} from './made-pose'
+} from './pose-in-words'
 import { takeHand } from './shape-hand'
 
 /** Hips within this of where they sat down are still on the seat (metres). */
 const ON_SEAT = 0.03
 
 /** A pose that she was put into by words or numbers. */
-export interface PoseInWords {
+export interface ToldPose {
   readonly held: HeldPose
   readonly spec: MadePoseSpec
   readonly seat: VirtualSeat | null
@@ -37,9 +37,9 @@ export interface PoseInWords {
 }
 
 /** Holds poses that are told in a few words or in numbers. */
-export class MadePoses {
+export class ToldPoses {
   /** The last one. Whoever takes her back to how she was before it gives the one of then back too. */
-  made: PoseInWords | null = null
+  made: ToldPose | null = null
   private entries: readonly CatalogueEntry[] | null = null
   private cooldown = 0
   private readonly box = new SeatBox()
@@ -81,7 +81,7 @@ export class MadePoses {
     const isKept = spec.body.kind === 'keep'
     let seat = isKept ? this.seat : null
     const seated = isKept ? (this.made?.seated ?? null) : spec.body
-    poses.setJointed(buildMade(this.builder, spec), description, {
+    poses.setJointed(buildFromWords(this.builder, spec), description, {
       now,
       automatic,
       head: spec.head,

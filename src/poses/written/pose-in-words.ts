@@ -4,7 +4,7 @@ import type { Triple } from '../body/body-numbers'
 import { DEG } from '../body/joint-angles'
 import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
 import type { ArmKind } from './arm-kinds'
-import type { GeneratedGeometry } from './generated-geometry'
+import type { GeneratedGeometry } from './pose-in-numbers'
 
 /** Where an arm can be told to go: somewhere by itself, or onto her. */
 export type ArmPlace = 'keep' | 'relaxed' | ArmKind | 'head' | 'hip' | 'lap' | 'waist'

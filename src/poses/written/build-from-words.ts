@@ -9,8 +9,8 @@ import { moveHand } from '../solve/limb-moves'
 import { placeHandOnBody } from '../solve/place-hand'
 import { type ArmKind, armLength, placeArm } from './arm-kinds'
 import { stanceNumbers } from './body-stances'
-import { takeGeometry } from './generated-geometry'
-import type { ArmPlace, MadeArm, MadeBody, MadePoseSpec } from './made-pose'
+import { takeGeometry } from './pose-in-numbers'
+import type { ArmPlace, MadeArm, MadeBody, MadePoseSpec } from './pose-in-words'
 import { layAgain } from './word-edits'
 
 /** What a pose in words is built on. */
@@ -38,7 +38,7 @@ const ARM = /^(clavicle|upperArm|forearm|hand)/
 const LOOSE: FingerCurls = [0.15, 0.08, 0.13, 0.18, 0.22]
 
 /** The pose that a few words tell. Throws, in words for the user, for a body that she can't take. */
-export function buildMade(builder: Builder, { body, arms }: MadePoseSpec): EditablePose {
+export function buildFromWords(builder: Builder, { body, arms }: MadePoseSpec): EditablePose {
   let pose = bodyIn(builder, body)
   // A stance says nothing of her fingers: they may still lie flat on the floor of the pose before.
   if (body.kind === 'stance') pose = { ...pose, fingers: { l: LOOSE, r: LOOSE } }

@@ -14,7 +14,7 @@ import {
 import type { FingerCurls } from '../body/pose-edit'
 import { type EditablePose, TurnedPose } from '../body/turned-pose'
 import { armLength } from './arm-kinds'
-import type { ArmNumbers } from './generated-geometry'
+import type { ArmNumbers } from './pose-in-numbers'
 
 /** An arm's measures from its shoulder, in lengths of the arm. */
 export interface ArmMeasures {
