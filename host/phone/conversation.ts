@@ -83,6 +83,11 @@ export class Conversation {
     return this.call !== null
   }
 
+  /** Her voice may begin only after a tap, and her answer comes later than that. */
+  tapped(): void {
+    this.voice.wake()
+  }
+
   /** `told` gets the time of the call every second. */
   startCall(told: (time: string) => void): void {
     this.lines.beginCall()

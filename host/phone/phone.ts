@@ -90,7 +90,11 @@ field.addEventListener('input', () => {
   conversation.writing(field.value)
 })
 for (const asking of ['click', 'submit']) {
-  document.addEventListener(asking, () => (askedAt = performance.now()), { capture: true })
+  const asked = () => {
+    askedAt = performance.now()
+    conversation.tapped()
+  }
+  document.addEventListener(asking, asked, { capture: true })
 }
 find('composer').addEventListener('submit', (event) => {
   event.preventDefault()

@@ -4,6 +4,8 @@ const RATE = 24_000 // samples a second
 const SLICE = 12_000 // samples: half a second, so that a reply reaches her as a live one does
 const LEAD = 0.15 // seconds between asking for a reply's first sound and hearing it
 const AHEAD = 600 // ms that words come before their sound, as those of a live reply do: gestures need the time
+/** Some engines let no sound begin long after a tap, and leave whoever asks for it without an answer. */
+const WAKES = 300 // ms
 
 /** A word of her reply, shortly before it is heard. */
 export interface SpokenWord {
@@ -18,6 +20,8 @@ export interface SpokenWord {
 export class ReplyVoice {
   private context: AudioContext | undefined
   private source: AudioBufferSourceNode | undefined
+  /** Ends the line that she is saying: one that is cut off tells nothing itself while the sound sleeps. */
+  private endLine = () => {}
   private words: ReturnType<typeof setTimeout>[] = []
   private newest = 0
 
@@ -27,32 +31,38 @@ export class ReplyVoice {
 
   /** What she says from now on, for a film of her. */
   record(): MediaStream {
-    this.context ??= new AudioContext({ sampleRate: RATE })
-    void this.context.resume()
+    const context = this.wake()
     if (!this.film) {
-      this.film = this.context.createMediaStreamDestination()
+      this.film = context.createMediaStreamDestination()
       // A film waits for its sound: between her words there is silence, not nothing.
-      const silence = new ConstantSourceNode(this.context, { offset: 0 })
+      const silence = new ConstantSourceNode(context, { offset: 0 })
       silence.connect(this.film)
       silence.start()
     }
     return this.film.stream
   }
 
+  /** Lets the sound begin. Sure to work only while a tap is handled. */
+  wake(): AudioContext {
+    this.context ??= new AudioContext({ sampleRate: RATE })
+    if (this.context.state !== 'running') this.context.resume().catch(() => {})
+    return this.context
+  }
+
   /** Resolves when the line has been said or cut off; gives false when it never began. */
   async say(text: string, heard: (word: SpokenWord) => void = () => {}): Promise<boolean> {
     const turn = ++this.newest
-    this.context ??= new AudioContext({ sampleRate: RATE })
-    await this.context.resume()
+    const context = this.wake()
     const reply = await fetch('/host/voice', { method: 'POST', body: JSON.stringify({ text }) })
     if (!reply.ok) return false
     const pcm = new Int16Array(await reply.arrayBuffer())
-    if (turn !== this.newest || pcm.length === 0) return false
+    if (context.state !== 'running') await new Promise((done) => setTimeout(done, WAKES))
+    if (turn !== this.newest || pcm.length === 0 || context.state !== 'running') return false
     this.cut()
     this.words = timed(text, (1000 * pcm.length) / RATE).map((word) =>
       setTimeout(heard, 1000 * LEAD + word.startMs - AHEAD, word),
     )
-    return this.play(this.context, pcm)
+    return this.play(context, pcm)
   }
 
   /** Cuts her off, also before her first word. */
@@ -66,6 +76,7 @@ export class ReplyVoice {
     if (!this.source) return
     this.source.stop()
     this.source = undefined
+    this.endLine()
     this.stage.call('hush')
   }
 
@@ -84,6 +95,7 @@ export class ReplyVoice {
     }
     this.source = source
     return new Promise((resolve) => {
+      this.endLine = () => resolve(true)
       source.onended = () => {
         if (this.source === source) this.source = undefined
         resolve(true)
