@@ -4,6 +4,7 @@ import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
 import { GARMENT, namesClothes } from './clothes-words'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
+import { afterTalk, isQuestion } from './small-talk'
 
 /** Her clothes, or how she holds her body. */
 export type Studio = 'look' | 'pose'
@@ -34,13 +35,6 @@ export interface IntentContext {
 
 const SHORT = 80 // characters of an answer to what is on show
 
-const OPINION = phrases(
-  oneOf(
-    'i (?:like|love|adore|hate) (?:your|that|this)',
-    '(?:nice|beautiful|pretty|cute|lovely|great) (?:look|outfit|dress|pose)',
-  ),
-  '你的.{0,8}(?:好看|漂亮|不错)',
-)
 const NOT_A_REQUEST = phrases(
   oneOf(
     "don't|dont|do not|never|stop wearing|stop posing|explain",
@@ -50,11 +44,6 @@ const NOT_A_REQUEST = phrases(
   ),
   oneOf('(?:不要|别)[穿换摆动]', '是什么|为什么|怎么[样做用]|你觉得|你喜欢|我该穿|我应该穿'),
 )
-/** Few people type the question mark. */
-const PLAIN_QUESTION = /^(?:are|is|does|did|was|were) (?:you|he|she|it|they|that|this|there)\b/i
-/** "What about jeans?" proposes something. */
-const QUESTION = /^(?:(?:what|how)(?! about\b)|which|why|who|where|when|is|are|does|did|should)\b.*[?？]$/i
-
 const SAVE = phrases(
   oneOf(
     // "Keep it short" keeps nothing.
@@ -65,13 +54,14 @@ const SAVE = phrases(
 )
 const DISCARD = phrases(
   oneOf(
-    'discard|undo|never ?mind|take it off|(?:change (?:it )?|go )back(?! (?:to|there|home|in|for)\\b)|put it back',
+    // "Never mind that, what time is it?" is about something else.
+    'discard|undo|never ?mind(?=(?: (?:it|that|this|the|one))*(?:[.!]*$|,? (?:another|something else|change|go|put)\\b))|take it off|(?:change (?:it )?|go )back(?! (?:to|there|home|in|for)\\b)|put it back',
     'put your old (?:look|clothes) back|no,? thanks|not that one|remove it',
   ),
   '不要这个|撤销|换回来|算了|恢复',
 )
 const ANOTHER = phrases(
-  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|a different|something else|next one|try again|one more|^(?:(?:ok|okay|and|now),? )*next(?=[ .!]*(?:please)?[ .!]*$)`,
+  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|a different|something else|next one|try again|one more(?! thing)|^(?:(?:ok|okay|and|now),? )*next(?=[ .!]*(?:please)?[ .!]*$)`,
   '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 
@@ -81,17 +71,18 @@ const OUTFITS = /套/
 /** In "a pose in a green dress" the pose is what is asked for, in "wear a dress and pose" the dress. */
 const CLOTHING = /\b(?:wear|outfit|clothes|dress(?! up))|穿|衣服/i
 
-const isQuestion = (sentence: string) => QUESTION.test(sentence) || PLAIN_QUESTION.test(sentence)
+const MEANS_NAMED = /\b(?:it|that|them|those)\b/i
 
 /** Reads one sentence. Null when it asks nothing of her body, or only tells or asks about it. */
 export function classifyBody(text: string, context: IntentContext = {}): BodyIntent | null {
-  const sentence = sentenceOf(text)
-  if (!sentence) return null
-  const said = { prompt: promptOf(sentence), lang: langOf(sentence) }
+  const whole = sentenceOf(text)
   const { clips = [], preview, holding } = context
-  const answer = preview && sentence.length < SHORT ? answerTo(preview, sentence) : null
-  if (answer) return { ...said, ...answer }
-  if (OPINION.test(sentence) || NOT_A_REQUEST.test(sentence) || isQuestion(sentence)) return null
+  const sentence = afterTalk(whole)
+  const answer = preview && whole.length < SHORT ? answerTo(preview, sentence || whole) : null
+  if (answer) return { prompt: promptOf(whole), lang: langOf(whole), ...answer }
+  if (!sentence || NOT_A_REQUEST.test(sentence) || isQuestion(sentence)) return null
+  // "You have a lovely red dress, put it on."
+  const said = { prompt: promptOf(MEANS_NAMED.test(sentence) ? whole : sentence), lang: langOf(whole) }
 
   const posing = POSE_WORD.test(sentence)
   if (isLook(sentence) && (!posing || CLOTHING.test(sentence))) return { ...said, kind: 'look' }
@@ -113,9 +104,12 @@ function answerTo(preview: Studio, sentence: string): Answer | null {
     return { kind: 'save', target: savedBy(sentence) ?? preview }
   }
   const isNewWish = preview === 'look' && namesClothes(sentence)
-  // "Not that one, something red" wants another look, and no way back.
-  if (DISCARD.test(sentence)) return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
-  if (!ANOTHER.test(sentence) || isDressing(sentence) || POSE_WORD.test(sentence)) return null
+  const another = ANOTHER.test(sentence)
+  // "Not that one, something red" and "never mind that, another" go on: neither wants the way back.
+  if (DISCARD.test(sentence) && !another) {
+    return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
+  }
+  if (!another || isDressing(sentence) || POSE_WORD.test(sentence)) return null
   if (preview === 'pose' && OUTFITS.test(sentence)) return null
   // Another skirt is a wish of its own, not the next look in line.
   return isNewWish ? { kind: 'look' } : { kind: preview, another: true }

@@ -97,7 +97,7 @@ const STOP = new Set(
     "our let let's lets do does did doing make made try show give get go going want like maybe okay ok oh um uh er hmm hey",
     'well again another different other next new one ones some more little bit kind sort pose poses posing posture position',
     'stance strike a hold how about what saved save kept created designed invented came earlier before last time day',
-    'favourite favorite custom own mean',
+    'favourite favorite custom own mean never mind no not nah nope undo thanks',
   ].flatMap((words) => words.split(' ')),
 )
 
@@ -107,20 +107,6 @@ export function content(text: string): readonly string[] {
   return words.filter((word) => word.length > 1 && !STOP.has(word)).map(stem)
 }
 
-/** Words that only praise the pose to come. */
-const PRAISE = new Set([
-  'cool',
-  'nice',
-  'cute',
-  'good',
-  'great',
-  'pretty',
-  'sexy',
-  'fun',
-  'model',
-  'random',
-  'strike',
-])
 const ZH_SMALL = /[摆做来个一的请你给我再换跳下吧呢啊好看酷随便]|姿势|姿态/g
 
 /** Whether a sentence asks for a pose and doesn't say which. `rest` has the concepts taken out, `words` are its own. */
@@ -130,3 +116,13 @@ export const isAnyPose = (rest: string, words: readonly string[]): boolean =>
   !isChinese(rest.replace(ZH_SMALL, ''))
 
 const stem = (word: string) => word.replace(/(?<=.)(?:ing|ed|es|s)$/, '')
+
+/** Words that only praise the pose to come, or wish for it. */
+const PRAISE = new Set(
+  [
+    'cool nice cute good great pretty sexy fun model random strike beautiful lovely gorgeous amazing awesome stunning',
+    "elegant perfect best see love i'd",
+  ]
+    .flatMap((words) => words.split(' '))
+    .map(stem),
+)

@@ -30,6 +30,7 @@ import { choosePose, namesMine, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
+import { afterTalk, isQuestion } from './small-talk'
 
 /** What is on show and on offer when a sentence is said. */
 export interface PlanContext extends IntentContext {
@@ -72,21 +73,21 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (answer) return { ...said, ...answer }
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
-    return intent && { ...said, ...intent }
+    return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }
   }
-  const asked = command(sentence)
+  const order = afterTalk(sentence)
+  const asked = command(order)
   const { poseChoices } = context
-  if (asked?.kind === 'photo' && isStillPosition(sentence)) {
-    return { ...said, ...asked, ...choosePose(sentence, poseChoices) }
+  if (asked?.kind === 'photo' && isStillPosition(order)) {
+    return { ...said, ...asked, ...choosePose(order, poseChoices) }
   }
   if (asked) return { ...said, ...asked }
-  if (namesMine(sentence, poseChoices?.mine)) {
-    return { ...said, kind: 'pose', ...choosePose(sentence, poseChoices) }
+  if (namesMine(order, poseChoices?.mine)) {
+    return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
   }
   const intent = classifyBody(sentence, context)
-  if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(sentence) || isAboutThemselves(sentence))))
-    return null
-  return { ...said, ...intent, ...certainty(sentence, intent, context) }
+  if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
+  return { ...said, ...intent, ...certainty(order, intent, context) }
 }
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
@@ -111,6 +112,8 @@ function answerTo(sentence: string, { offering, showing, shown = [] }: PlanConte
 /** What is asked for in so many words. The order decides where several would fit. */
 function command(sentence: string): Asked | null {
   if (SHOW.test(sentence)) return { kind: 'show' }
+  if (SUGGEST.test(sentence)) return { kind: 'suggest', asked: true }
+  if (isQuestion(sentence)) return null
   if (PHOTO.test(sentence) && !SCREEN.test(sentence)) return { kind: 'photo' }
   const likeBefore = LIKE_BEFORE.test(sentence)
   if (BACK.test(sentence) && !likeBefore) return { kind: 'back' }
@@ -121,8 +124,7 @@ function command(sentence: string): Asked | null {
     return { kind: 'restyle', direction, from: likeBefore ? 'before' : 'now' }
   }
   if (SAVE_LOOK.test(sentence)) return { kind: 'save', target: 'look' }
-  if (SAVE_POSE.test(sentence)) return { kind: 'save', target: 'pose' }
-  return SUGGEST.test(sentence) ? { kind: 'suggest', asked: true } : null
+  return SAVE_POSE.test(sentence) ? { kind: 'save', target: 'pose' } : null
 }
 
 function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] | '' {

@@ -24,8 +24,8 @@ const POINTER = '(?:(?:my|the|this) )?(?:mouse(?: (?:cursor|pointer))?|cursor|po
 const POINTER_OR_ME = `(?:${POINTER}|me)`
 
 const STAY = whole(
-  'stop|freeze|(?:stand|keep) still',
-  'stay(?: (?:there|here|still))?',
+  "(?:you can )?stop(?: (?:it|that|now))?|freeze|(?:stand|keep) still|(?:don't|do not) move",
+  '(?:stay|wait) (?:there|here|still|where you are)|stay',
   'stop (?:moving|walking|running|wandering|roaming|dancing)(?: around)?',
   `(?:stop|quit) (?:following|chasing|tracking|(?:walking|moving) with)(?: ${POINTER_OR_ME})?`,
   `(?:don't|do not) (?:follow|chase|track)(?: ${POINTER_OR_ME})?`,
@@ -50,7 +50,8 @@ const ACROSS = 'across (?:(?:the|my) )?(?:screen|window)'
 const REACTIONS = '(?:dynamic (?:motions|reactions)|conversation reactions)'
 const PERFORM = '(?:do|play|show|perform|try)(?: me)?(?: (?:a|some))?'
 
-const ABOUT = '(?: (?:a (?:bit|little)(?: (?:bit|more))?|some|more))?'
+const BIT = '(?:a (?:(?:tiny|little|wee) )?bit(?: more)?|a little(?: more)?|some|more)'
+const ABOUT = `(?: ${BIT})?`
 const AMOUNT = '(?:一点点|一点儿?|点儿?|一些|些|几步|一步|两步)'
 
 /** What she can be told, and how it is said. The first that fits holds. */
@@ -71,7 +72,8 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
   [
     'closer',
     whole(
-      '(?:(?:come|walk|move|step) )?(?:(?:even|a (?:bit|little)) )?closer(?: to (?:me|the camera))?(?: again)?',
+      `(?:(?:come|walk|move|step|get|lean)(?: in)? )?(?:(?:even|any|much|${BIT}) )?(?:closer|nearer)(?: to (?:me|the (?:camera|screen)))?${ABOUT}(?: again)?`,
+      '(?:come|get) (?:up |in )?close(?: to me)?|(?:take|make) (?:a|one|two|a few|a couple of) steps? (?:closer|towards? me|forwards?)',
       `再?(?:[往向朝]前面?(?:走|来|靠|挪|移动?)?|[走靠站]近|靠近[我你]?|离[我你]近|[走靠]过来)${AMOUNT}?`,
       `再?近${AMOUNT}|过来${AMOUNT}`,
     ),
@@ -82,13 +84,14 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
       `(?:go )?(?:${[
         '(?:step|walk|move|go) (?:back(?:wards?)?|(?:further|farther) away)',
         '(?:step|walk|move) away',
-        '(?:take|make) (?:a|one|another)(?: (?:small|little|tiny|big))? step back(?:wards?)?',
-        'back (?:up|away)',
+        '(?:take|make) (?:a|one|two|another|a few|a couple of)(?: (?:small|little|tiny|big))? steps? back(?:wards?)?',
+        '(?:stand|get) (?:back|(?:further|farther) (?:away|back))|back (?:up|away|off)',
       ].join('|')})(?: from (?:me|the camera|the screen))?${ABOUT}(?: again)?`,
-      '(?:further|farther)(?: away)?',
+      '(?:further|farther)(?: (?:away|back))?',
+      "(?:(?:you're|you are|that's|it's) )?(?:(?:a bit|a little|way) )?too close(?: to (?:me|the camera))?",
       'go back to (?:where you were|your (?:place|spot))',
       `(?:再|稍微)?(?:[往向朝]后面?(?:退|走|挪|移动?|站)?|后退|退后|倒退|退一步|[退走站]远|离[我你]远)(?:${AMOUNT}|一下)?`,
-      `再?远${AMOUNT}|[退走站]?回去${AMOUNT}?`,
+      `再?[远退]${AMOUNT}|离远${AMOUNT}|[退走站]?回去${AMOUNT}?|太近了?`,
       '回到?原(?:位|地|来的?(?:位置|地方))',
     ),
   ],
@@ -112,9 +115,15 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
   ],
   ['reactions-on', whole(`(?:enable|turn on|start) (?:${REACTIONS}|reacting to (?:chat|conversation))`)],
   ['reactions-off', whole(`(?:disable|turn off|stop) (?:${REACTIONS}|reacting)`, "(?:don't|do not) react")],
-  ['stay', whole('别动|停下|停止跟随(?:鼠标|光标)?')],
+  ['stay', whole('别动|停(?:下来?)?|停止跟随(?:鼠标|光标)?')],
   ['follow', whole('跟着我|跟随(?:我的)?(?:鼠标|光标)|跟着(?:我的)?(?:鼠标|光标)(?:走|移动)?')],
-  ['come', whole('come here|come to me|walk here|walk to (?:me|my cursor|the cursor)', '过来')],
+  [
+    'come',
+    whole(
+      'come (?:on )?(?:over )?here|come (?:on )?over|come to me|walk (?:over )?here|walk to (?:me|my cursor|the cursor)',
+      '过来',
+    ),
+  ],
   [
     'wave',
     whole(

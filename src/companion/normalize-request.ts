@@ -4,19 +4,26 @@ const MARKS = /[.!?,，。！？\s]+$/
 const LEAD_IN = new RegExp(
   `^(?:${[
     '(?:(?:hey|hi|hello) )?zov\\b[,，:]? ',
-    '(?:please|pls|plz),? ',
-    '(?:can|could|would|will) (?:you|u) ',
-    "(?:i want|i would like|i'd like) (?:you|her|zov) to ",
+    '(?:please|pls|plz|ok|okay|and|then|now|so|well(?! done)|just|maybe|perhaps),? ',
+    "(?:can|could|would|will)(?:n't| not)? (?:you|u) (?!mind\\b)|can't (?:you|u) |why (?:don't you|not) ",
+    "(?:i want|i need|i would like|i'd (?:like|love))(?: for)? (?:you|her|zov) to ",
     '(?:have|make) (?:zov|her) ',
   ].join('|')})`,
 )
 const SIGN_OFF = /(?:[,，]? (?:please|pls|plz|thanks|thank you|zov))+$/
 
+/** "Would you mind coming closer": the verb of what follows stands in another form. */
+const MIND = /^(?:do|would|will) (?:you|u) mind (?:just )?(\w+)ing\b/
+/** A verb's plain form, from what is left without "-ing": com-, stepp-, wav-. */
+const verbOf = (stem: string): string =>
+  /(?:[^aeiou][aeiou][kv]|com|danc|smil)$/.test(stem) ? `${stem}e` : stem.replace(/([bdgmnprt])\1$/, '$1')
+
 /** The same before a Chinese one; it goes with the marks after it, and never alone. */
 const CHINESE_LEAD_IN = new RegExp(
   `^(?:${[
     '嗯+|呃+|哦|啊|那么|那就|那|好的|好啊|好呀|好|行|请|麻烦|帮我|给我|替我|为我|给你|为你|替你',
-    '你能|你会|你可以|你|能不能|会不会|可不可以|可以|能|会|来|快点|快|现在',
+    // 你能 alone would leave the refusal 不能 of 你能不能. Asked for with 不能…吗 it is none either.
+    '你?(?:能不能|会不会|可不可以|能否|可否|不能(?=.+吗$)|可以|能(?!不能)|会(?!不会))|你|来|快点|快|现在',
     '一?[个段支曲]|做一?[个下次]',
   ].join('|')})[,，、。!！ ]*(?=[^,，、。!！ ])`,
 )
@@ -42,6 +49,7 @@ export const withoutHesitation = (line: string): string => plain(plain(line).rep
 export function normalizeRequest(text: string): string {
   let line = plain(text).toLowerCase().replace(MARKS, '')
   line = repeat(line, 5, (rest) => rest.replace(LEAD_IN, ''))
+  line = line.replace(MIND, (_, stem: string) => verbOf(stem))
   line = line
     .replace(SIGN_OFF, '')
     // What a transcript makes of them.

@@ -19,8 +19,8 @@ const GO_BACK =
 
 const DONT = new RegExp(
   [
-    "^(?:(?:please|pls|and|but|so|oh|ok|okay|no)[,，]? )*(?:don't|dont|do not|never) (?:you )?",
-    '^[请你]*(?:不要|别|不用)再?',
+    "^(?:(?:please|pls|and|but|so|oh|ok|okay|no)[,，]? )*(?:don't|dont|do not|never|not) (?:you )?(?:dare )?",
+    '^[请你]*(?:不要|别|不用|不能|不许|不准)再?',
   ].join('|'),
 )
 const ENDS_ON_DONT = /(?:\b(?:don't|dont|do not|never)|不要|别|不用)[\s,，.…-]*$/i

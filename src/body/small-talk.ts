@@ -1,0 +1,74 @@
+import { oneOf } from '../companion/phrases'
+import { GARMENT } from './clothes-words'
+
+/** What asks nothing of her although it names clothes and poses: praise, stories, and questions about her ways. */
+
+const SHOWN = oneOf(GARMENT, 'poses?|shoes|earrings|hair(?:style|do|cut)?|make-?up')
+const LOVELY = [
+  '(?:(?:so|such|really|very|super|truly) )*',
+  '(?:nice|beautiful|pretty|cute|lovely|great|gorgeous|amazing|awesome|stunning)',
+].join('')
+const LOVELY_THING = `${LOVELY} (?:[\\w-]+ ){0,2}${SHOWN}`
+
+/** "Cute dress", "that's a pretty dress", but not "a cute dress": whoever says that wants one. */
+const PRAISE = oneOf(
+  `(?:(?:(?:that|this|it)(?:'s| is| was)|what|such|you(?:'ve| have)(?: got)?|you(?:'re| are) wearing) an? )?${LOVELY_THING}`,
+  'i (?:(?:really|just|do) )?(?:like|love|adore|hate) (?:your|that|this)|(?:love|like) your',
+  `(?:your|that|this|the) (?:[\\w-]+ ){0,2}${SHOWN} (?:(?:is|are|was) ${LOVELY}|looks? ${LOVELY}|suits you)`,
+)
+
+const TIME = '(?:yesterday|last \\w+|once|at \\w+|in (?:(?:the|that|my|a) )?\\w+|(?:this|that|every) \\w+),? '
+const SOMEBODY = oneOf(
+  'he|she|they|we|every(?:one|body)|some(?:one|body)|nobody|people|mom|mum|dad|grandma|grandpa|there',
+  `(?:my|our|his|her|their|some|an?|the) (?!(?:[\\w-]+ ){0,3}${oneOf(SHOWN, 'ones?')}\\b)[\\w-]+(?: (?!to )[\\w-]+){0,2}?`,
+)
+const ACTS = oneOf(
+  "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|came|'s",
+  // "My friend wants you to dance" asks her.
+  '(?:says?|said|tells?|told|asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
+  'wears?|wore|puts?|bought|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses|\\w+ed',
+)
+const I_DO =
+  "(?:i|we)(?:'m| am| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)"
+const WEATHER = "it(?:'s| is| was) .*\\b(?:today|outside|out there|in here|tonight|than)"
+/** "My sister wore a red dress", "last night we sat by the lake". */
+const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, WEATHER)
+
+const PERSON =
+  '(?:妈妈?|爸爸?|妹妹?|姐姐?|哥哥?|弟弟?|奶奶|爷爷|朋友|同事|老板|老师|同学|孩子|老公|老婆|邻居|狗|猫)'
+const CHINESE = oneOf(
+  '你的.{0,8}(?:好看|漂亮|不错)',
+  `(?:昨天|上次|以前|小时候)?(?:我?的?${PERSON}|他们?|她们?|大家|别人|有个?人)`,
+  '(?:昨天|小时候|我(?:昨天|以前|每天|经常|正?在))',
+)
+const TALK = new RegExp(`^(?:${oneOf(PRAISE, STORY)}\\b|${CHINESE})`, 'i')
+
+const EXCLAMATION = '(?:(?:wow|oh|ooh+|aw+|omg|yes|yeah|ha(?:ha)+|thanks|thank you|哇)[,!.，！]* *)*'
+/** The first of what is said, up to a mark or to words that begin an order. Recognisers write few marks. */
+const CLAUSE = new RegExp(
+  `^${EXCLAMATION}(.+?)(?:[,.!;，。！；]+ *|$| (?=(?:but|now|then|please|(?:can|could|would|will) you)\\b))`,
+  'i',
+)
+
+/** What a sentence goes on with after such talk; empty when it is nothing else. */
+export function afterTalk(sentence: string): string {
+  const [whole, clause] = CLAUSE.exec(sentence) ?? []
+  return whole && TALK.test(clause) ? afterTalk(sentence.slice(whole.length).replace(/^but /i, '')) : sentence
+}
+
+const WAYS = [
+  // She is invited by "do you want to sit down", "do you mind sitting down", "do you know how to dance".
+  '(?:do|did) you (?!want|wanna|mind|know how|think you c|feel like|have (?:it|that|them|any|some|another))',
+  '(?:would|could|can) you (?:ever|rather|still|normally|usually|be (?!an?\\b))|(?:would|could) you\\b.* if ',
+  // "Is there something warmer", "does it come in blue".
+  '(?:is|are) (?!there\\b)|does (?!it come\\b)|(?:did|was|were|has|have) (?:you(?! got\\b)|it|he|she|they|we|i)\\b',
+  '(?:what|how)(?! (?:about|if)\\b).*\\b(?:do|does|did|is|are|was) |(?:who|why(?! (?:not|don)))\\b',
+  'when (?:do|did|does|is|are|was) |where ',
+].join('|')
+const ZH_WAYS =
+  '你(?:喜欢|平时|经常|常常|总是|一般|有没有|以前|每天|会不会(?![跳唱做摆])|为什么|什么时候|觉得)'
+/** "Do you ever jump for joy", also without a question mark: nobody says one. */
+const QUESTION = new RegExp(`^(?:(?:and|so|but|hey|ok|okay|well),? )*(?:${WAYS})|^${ZH_WAYS}`, 'i')
+
+/** Whether a sentence asks about her, where an order would ask something of her. */
+export const isQuestion = (sentence: string): boolean => QUESTION.test(sentence)
