@@ -16,6 +16,21 @@ it.each([
   ['你好吗？', 'curious'],
   ['so 😂', 'laugh'],
   ['The skill of the pilot', undefined],
+  // "Really" only makes a word stronger.
+  ['I am really sad today', 'sad'],
+  ['I am really happy today', 'beam'],
+  ['It was really good', undefined],
+  ['Really?', 'surprise'],
+  ['I had a bad day', 'concern'],
+  ['i feel so lonely', 'concern'],
+  ['I missed you', 'affection'],
+  ['我好孤单', 'concern'],
+  ['我想你了', 'affection'],
+  // What is denied isn't felt.
+  ['I’m not angry', undefined],
+  ['that’s no joke', undefined],
+  ['there is no way to know', undefined],
+  ['I know what the weather is like', 'curious'],
   ['  \n ', undefined],
   [null, undefined],
 ])('reads %j as %s', (text, face) => {
