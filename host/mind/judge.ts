@@ -1,0 +1,155 @@
+import type { Meaning } from './meaning'
+import type { Traits } from './traits'
+
+/** A sentence as it is compared with others. */
+export interface Sentence {
+  readonly traits: Traits
+  /** Absent for a language that the model doesn't know. */
+  readonly meaning?: Meaning
+}
+
+export interface Example extends Sentence {
+  /** What it is an example of. A second word names a kind of the first: "motion closer" is a "motion". */
+  readonly option: string
+}
+
+/**
+ * How much of what makes two sentences alike is their meaning; the rest is their words. So many examples have half the
+ * words that people use, and theirs tell more.
+ */
+const MEANING = { most: 0.6, half: 800 }
+/** How freely an example may be taken for another option than its own. */
+const DOUBT = 0.05
+/** How much surer a better score makes. */
+const SURENESS = 8
+
+/**
+ * Weighs sentences against options that it knows by examples. It is a regression over how alike the sentence is to
+ * each example, solved at once: the same examples always give the same judge.
+ */
+export class Judge {
+  private readonly groups: readonly string[]
+  private readonly options: readonly string[]
+  private readonly meaning: number
+  /** Of each trait, the examples that have it. */
+  private readonly having = new Map<string, { readonly example: number; readonly weight: number }[]>()
+  private readonly rarity = new Map<string, number>()
+  /** How much each example speaks for each group, and then for each option. */
+  readonly learned: Float32Array
+
+  /** `learned` is what an earlier judge has learned of the same examples. */
+  constructor(
+    private readonly examples: readonly Example[],
+    learned?: Float32Array,
+  ) {
+    this.meaning = MEANING.most / (1 + examples.length / MEANING.half)
+    this.options = [...new Set(examples.map(({ option }) => option))]
+    this.groups = [...new Set(this.options.map(groupOf))]
+    for (const { traits } of examples) {
+      for (const trait of traits.keys()) this.rarity.set(trait, (this.rarity.get(trait) ?? 0) + 1)
+    }
+    for (const [trait, count] of this.rarity) {
+      this.rarity.set(trait, Math.log((examples.length + 1) / (count + 0.5)))
+    }
+    for (const [example, sentence] of examples.entries()) {
+      for (const [trait, weight] of this.weighed(sentence)) {
+        const others = this.having.get(trait)
+        if (others) others.push({ example, weight })
+        else this.having.set(trait, [{ example, weight }])
+      }
+    }
+    this.learned = learned ?? this.learn()
+  }
+
+  /** How likely each option is the one that a sentence is for. They add up to 1. */
+  chances(sentence: Sentence): ReadonlyMap<string, number> {
+    const { groups, options, learned } = this
+    const scores = new Float64Array(groups.length + options.length)
+    for (const [example, alike] of this.likeness(sentence).entries()) {
+      for (let i = 0; i < scores.length; i++) scores[i] += alike * learned[example * scores.length + i]
+    }
+    const kinds = options.map((option, i) => ({ option, score: scores[groups.length + i] }))
+    const chances = shares(scores.subarray(0, groups.length))
+    return new Map(
+      groups.flatMap((group, i) => {
+        const inside = kinds.filter(({ option }) => groupOf(option) === group)
+        const share = shares(inside.map(({ score }) => score))
+        return inside.map(({ option }, j) => [option, chances[i] * share[j]] as const)
+      }),
+    )
+  }
+
+  private learn(): Float32Array {
+    const { groups, options, examples } = this
+    const wanted = examples.map(({ option }) => [
+      ...groups.map((group) => Number(group === groupOf(option))),
+      ...options.map((one) => Number(one === option)),
+    ])
+    const alike = examples.map((example) => this.likeness(example))
+    for (const [i, row] of alike.entries()) row[i] += DOUBT
+    return solve(alike, wanted)
+  }
+
+  /** How alike a sentence is to each example, up to 1. */
+  private likeness(sentence: Sentence): Float64Array {
+    const alike = new Float64Array(this.examples.length)
+    for (const [trait, weight] of this.weighed(sentence)) {
+      for (const other of this.having.get(trait) ?? []) alike[other.example] += weight * other.weight
+    }
+    const { meaning } = sentence
+    if (!meaning) return alike
+    for (const [i, other] of this.examples.entries()) {
+      if (other.meaning) alike[i] += this.meaning * dot(meaning, other.meaning)
+    }
+    return alike
+  }
+
+  /** The rarer a trait, the more it counts. */
+  private weighed({ traits, meaning }: Sentence): readonly (readonly [trait: string, weight: number])[] {
+    const unheard = Math.log(2 * (this.examples.length + 1))
+    const weights = [...traits].map(
+      ([trait, count]) => [trait, count * (this.rarity.get(trait) ?? unheard)] as const,
+    )
+    const length = Math.hypot(...weights.map(([, weight]) => weight)) || 1
+    const share = Math.sqrt(meaning ? 1 - this.meaning : 1) / length
+    return weights.map(([trait, weight]) => [trait, weight * share])
+  }
+}
+
+const groupOf = (option: string): string => option.split(' ')[0]
+
+function shares(scores: ArrayLike<number>): readonly number[] {
+  const odds = Array.from(scores, (score) => Math.exp(SURENESS * score))
+  const all = odds.reduce((sum, each) => sum + each, 0)
+  return odds.map((each) => each / all)
+}
+
+function dot(a: Meaning, b: Meaning): number {
+  let sum = 0
+  for (let i = 0; i < a.length; i++) sum += a[i] * b[i]
+  return sum
+}
+
+/** Solves `matrix` · x = `wanted` for a symmetric, positive matrix, which it overwrites. Gives x row by row. */
+function solve(matrix: readonly Float64Array[], wanted: readonly (readonly number[])[]): Float32Array {
+  for (const [i, row] of matrix.entries()) {
+    for (let j = 0; j <= i; j++) {
+      const other = matrix[j]
+      let rest = row[j]
+      for (let k = 0; k < j; k++) rest -= row[k] * other[k]
+      row[j] = i === j ? Math.sqrt(rest) : rest / other[j]
+    }
+  }
+  const width = wanted[0]?.length ?? 0
+  const found = Float64Array.from(wanted.flat())
+  const settle = (row: number, from: number, to: number, share: (other: number) => number) => {
+    for (let other = from; other < to; other++) {
+      const part = share(other)
+      for (let c = 0; c < width; c++) found[row * width + c] -= part * found[other * width + c]
+    }
+    for (let c = 0; c < width; c++) found[row * width + c] /= matrix[row][row]
+  }
+  for (let i = 0; i < matrix.length; i++) settle(i, 0, i, (j) => matrix[i][j])
+  for (let i = matrix.length - 1; i >= 0; i--) settle(i, i + 1, matrix.length, (j) => matrix[j][i])
+  return Float32Array.from(found)
+}

@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import { isChinese } from '../../src/companion/normalize-request'
+import { Judge, type Sentence } from './judge'
+import { Kept } from './kept'
+import { meaningsOf } from './meaning'
+import type { Examples } from './read-examples'
+import { bare, traitsOf } from './traits'
+
+const KEPT = 'node_modules/.cache/mind/learned'
+/** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
+const JUDGES = 40
+
+/** How likely each option is, 0 to 1. They add up to 1. */
+export type Chances = ReadonlyMap<string, number>
+
+export interface Choice {
+  /** Each option with its description, which counts as an example of it. */
+  readonly options: Readonly<Record<string, string>>
+  /** Other things that people say who mean an option. Those of options that are not offered are left out. */
+  readonly examples?: Examples
+  /** Goes by the words alone, for descriptions that are long and never come twice. */
+  readonly byWords?: boolean
+}
+
+/**
+ * Understands what is said, well enough to tell which of some described options is meant. Every question about a
+ * sentence is put the same way:
+ *
+ * ```ts
+ * const mind = await Mind.open()
+ * const chances = await mind.chances('sit like a buddha', {
+ *   options: { lotus: 'Sitting cross-legged, hands on her knees', squat: 'A deep squat' },
+ *   examples: { lotus: ['meditate'] },
+ * })
+ * const [pose, chance] = likeliest(chances) // lotus, 0.9
+ * ```
+ *
+ * Offer an option for "none of these" with a few examples, or the nearest one is chosen however far it is. Choices of
+ * the same options are learned once: a hundred sentences in a tenth of a second, a thousand in two.
+ */
+export class Mind {
+  private static opened: Promise<Mind> | undefined
+  private readonly judges = new Map<string, Promise<Judge>>()
+
+  private constructor(private readonly kept: Kept) {}
+
+  /** There is one for the whole process. */
+  static open(): Promise<Mind> {
+    Mind.opened ??= Kept.open(KEPT).then((kept) => new Mind(kept))
+    return Mind.opened
+  }
+
+  async chances(text: string, choice: Choice): Promise<Chances> {
+    const judge = await this.judgeOf(choice)
+    const [sentence] = await this.read([text], choice.byWords)
+    return judge.chances(sentence)
+  }
+
+  private judgeOf(choice: Choice): Promise<Judge> {
+    const key = hash(JSON.stringify(choice))
+    const judge = this.judges.get(key) ?? this.learn(choice, key)
+    this.judges.delete(key)
+    this.judges.set(key, judge)
+    const [oldest] = this.judges.keys()
+    if (this.judges.size > JUDGES) this.judges.delete(oldest)
+    return judge
+  }
+
+  private async learn({ options, examples = {}, byWords }: Choice, key: string): Promise<Judge> {
+    const said = Object.entries(options).flatMap(([option, description]) =>
+      [description, ...(examples[option] ?? [])].filter(Boolean).map((text) => ({ option, text })),
+    )
+    const sentences = await this.read(
+      said.map(({ text }) => text),
+      byWords,
+      true,
+    )
+    const judge = new Judge(
+      sentences.map((sentence, i) => ({ ...sentence, option: said[i].option })),
+      byWords ? undefined : this.kept.get(key),
+    )
+    if (!byWords) {
+      this.kept.set(key, judge.learned)
+      await this.kept.save()
+    }
+    return judge
+  }
+
+  /** Meanings of examples are kept: they come again at every start. */
+  private async read(
+    texts: readonly string[],
+    byWords = false,
+    isExample = false,
+  ): Promise<readonly Sentence[]> {
+    const known = byWords
+      ? []
+      : texts
+          .filter((text) => !isChinese(text))
+          .map(bare)
+          .filter(Boolean)
+    const meanings = new Map(known.map((text) => [text, this.kept.get(text)]))
+    const unread = [...meanings].flatMap(([text, meaning]) => (meaning ? [] : [text]))
+    for (const [i, meaning] of (unread.length > 0 ? await meaningsOf(unread) : []).entries()) {
+      meanings.set(unread[i], meaning)
+      if (isExample) this.kept.set(unread[i], meaning)
+    }
+    return texts.map((text) => ({ traits: traitsOf(text), meaning: meanings.get(bare(text)) }))
+  }
+}
+
+/** The option that is most likely meant, and how likely. */
+export const likeliest = (chances: Chances): readonly [option: string, chance: number] =>
+  [...chances].reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0])
+
+const hash = (text: string): string => createHash('sha256').update(text).digest('base64')
