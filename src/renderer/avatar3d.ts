@@ -18,6 +18,7 @@ import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import { type Traits, traitsOf } from '../options/traits'
 import type { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import type { RenderProfile } from '../stage/quality'
 import type { AvatarTalk } from '../talk/avatar-talk'
@@ -141,6 +142,7 @@ export class Avatar3D {
   // The loaded character.
   model: Object3D | null = null
   characterId: string | null = null
+  traits: Traits = traitsOf(null)
   bones: RigBones
   boneGroups: BoneGroups
   secondaryBoneRigs: SecondaryRig[] = []

@@ -3,6 +3,7 @@ import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../options/character-library'
 import { readLibrary } from '../options/read-library'
+import { traitsOf } from '../options/traits'
 import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
@@ -183,6 +184,7 @@ function adoptModel(
     warn('3D library, left out:', what)
   })
   avatar.characterId = library?.characterId ?? null
+  avatar.traits = traitsOf(avatar.characterId)
   return library
 }
 
