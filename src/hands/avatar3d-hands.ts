@@ -216,11 +216,11 @@ export class AvatarHands {
   }
 
   private leaveHer(now: number): void {
-    const { characterId, motion } = this.avatar
+    const { traits, motion } = this.avatar
     if (!fingerFallback(this.avatar)) fadeOut(this, now)
     this.talkClearance()
     this.finalVozaWrist()
-    if (characterId === 'father' && motion?.active) for (const arm of this.arms) spreadTwist(arm)
+    if (traits.flattenedArms && motion?.active) for (const arm of this.arms) spreadTwist(arm)
     this.armJoints?.update()
   }
 
@@ -276,7 +276,7 @@ export class AvatarHands {
 
   /** Leaves her `k` of the way from how she stood to how the body has her now, 0 to 1. */
   mix(poses: BonePoses, k: number): void {
-    if (this.avatar.characterId === 'father') mixJointed(this, poses, k)
+    if (this.avatar.traits.flattenedArms) mixJointed(this, poses, k)
     else poses.mixInto(k)
     this.dirty = true
     this.avatar.root.updateMatrixWorld(true)

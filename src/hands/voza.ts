@@ -13,13 +13,6 @@ import { wristGuard } from './guards/arm-guards'
 import { foldedSpan, moveWrist } from './move-wrist'
 
 /**
- * What one imported figure, Voza, needs beyond everybody else: his clips come from other bodies, without
- * fingers, and his rig is flattened. He is known by two ids.
- */
-const isVoza = ({ characterId }: Pick<Avatar3D, 'characterId'>): boolean =>
-  characterId === 'father' || characterId === 'tim'
-
-/**
  * Leaves the touched bones `k` of the way from how they stood to where they are now, joint by joint: blended
  * bone by bone, his flattened arms would shrink on the way.
  */
@@ -37,7 +30,7 @@ export function mixJointed({ avatar, touched }: AvatarHands, from: BonePoses, k:
 /** Whether he needs fingers under a clip that shows whole: its timing and its body stay the clip's. */
 export function fingerFallback(avatar: Avatar3D): boolean {
   const clip = avatar.motion?.active
-  if (!isVoza(avatar) || !clip?.untouched) return false
+  if (!avatar.traits.borrowedClips || !clip?.untouched) return false
   return !clip.clip.animatesFingers && !choosesHand(avatar, 'l', 'r')
 }
 
@@ -60,9 +53,11 @@ export function spokenShapes({ talkLayer: talk }: Avatar3D, now: number): Sides<
 }
 
 /** Whether his authored stance, which has no fingers of its own, shows now. */
-export function standsWithoutFingers({ avatar, idle }: AvatarHands): boolean {
-  const body = avatar.options?.selection.body
-  return avatar.characterId === 'father' && idle() && (!isChosen(body) || body === 'father-upright')
+export function standsWithoutFingers(hands: AvatarHands): boolean {
+  const { options, traits } = hands.avatar
+  const body = options?.selection.body
+  const stance = traits.fingerlessStance
+  return stance !== undefined && hands.idle() && (!isChosen(body) || body === stance)
 }
 
 /** In lengths of his arm. */
@@ -79,7 +74,8 @@ const away = new Vector3()
 export function talkClearance(hands: AvatarHands): void {
   const { avatar } = hands
   const { head } = avatar.bones
-  const body = isVoza(avatar) && avatar.motion?.active?.talk ? avatar.talkLayer?.bodyFrame() : null
+  const body =
+    avatar.traits.borrowedClips && avatar.motion?.active?.talk ? avatar.talkLayer?.bodyFrame() : null
   if (!body || !head) return
   const { up, fwd, mid, arm: length } = body
   const least = CLEAR.behind * length
@@ -128,6 +124,7 @@ function unfoldSideways(point: Vector3, from: Vector3, least: number, fwd: Vecto
 
 /** His talking clips can keep a wrist bent too far after all else. */
 export function finalVozaWrist(hands: AvatarHands): void {
-  if (!isVoza(hands.avatar) || !hands.avatar.motion?.active?.talk) return
+  const { traits, motion } = hands.avatar
+  if (!traits.borrowedClips || !motion?.active?.talk) return
   for (const arm of hands.arms) wristGuard(hands, arm)
 }

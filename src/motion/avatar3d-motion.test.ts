@@ -72,6 +72,7 @@ async function player(packs: ClipPack[], entries: Partial<LibraryClip>[] = packs
   const none = { l: [], r: [] }
   const hand = model.getObjectByName('hand.l')!
   const avatar = {
+    traits: {},
     model,
     root: model,
     bounds: new Box3(),

@@ -234,10 +234,10 @@ function lowerBody(
   return ownHips(player, action) ? pose : torso.lowerOf(base, pose, action.clip)
 }
 
-/** One character stands in the clip's own hips while her palm rests on them. */
+/** Some stand in the clip's own hips while their palm rests on them. */
 function ownHips({ options, layers }: Avatar3DMotion, action: MotionAction | undefined): boolean {
   return (
-    options.avatar.characterId === 'father' &&
+    options.avatar.traits.hipStance === true &&
     action !== undefined &&
     layers.hipContact?.hipContactClip(action.id) === true
   )

@@ -28,14 +28,20 @@ export function applyHandLayer(options: Avatar3DOptions, target: Frame[], pose: 
 }
 
 /**
- * Sarah's shared standing poses curl her fingers into a hook, which shows on a hand that hangs by
- * her thigh: such a hand gets Natural's fingers. Changes the target in place and answers it.
+ * The shared standing poses curl some characters' fingers into a hook, which shows on a hand that hangs by
+ * the thigh: such a hand gets Natural's fingers. Changes the target in place and answers it.
  */
 export function restingFingers(options: Avatar3DOptions, target: Frame[], next: LookSelection): Frame[] {
   const { avatar, bones, playbackAll, idle } = options
   const hands = avatar.handLayer?.primary
   const standing = !next.body || playbackAll.some(({ id }) => id === next.body)
-  if (options.characterId !== 'sarah' || !hands || isChosen(next.prop) || isChosen(next.hands) || !standing) {
+  if (
+    !avatar.traits.ownRestingFingers ||
+    !hands ||
+    isChosen(next.prop) ||
+    isChosen(next.hands) ||
+    !standing
+  ) {
     return target
   }
   const places = new Map<Object3D, number>(bones.map(({ node }, i) => [node, i]))

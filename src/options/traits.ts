@@ -1,5 +1,18 @@
 /** What is special about a character, each trait named for what it is. Most characters have none. */
 export interface Traits {
+  /**
+   * Upper arm, forearm, hand and the twist bones between them are siblings: blended bone by bone, an arm would shrink
+   * on the way. Its elbows may have bones of their own between the two.
+   */
+  readonly flattenedArms?: boolean
+  /** His clips were made for other bodies, and without fingers. */
+  readonly borrowedClips?: boolean
+  /** The stance he comes with, when it leaves his fingers as they were modelled. */
+  readonly fingerlessStance?: string
+  /** While he talks with a hand on his hip he stands in that clip's own hips, with his palm at a place of its own. */
+  readonly hipStance?: boolean
+  /** Her hanging hands have the fingers of her natural stance: her other stances curl them into a hook. */
+  readonly ownRestingFingers?: boolean
   /** Her hips keep their shape as a thigh swings up. */
   readonly hipCorrected?: boolean
   /** All skin on her arms keeps its volume, unless her library names the meshes that do. */
@@ -11,10 +24,17 @@ export interface Traits {
 /** Of characters whose models say no more than who they are. */
 const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
   Object.entries<Traits>({
-    sarah: { hipCorrected: true, wholeArms: true },
+    sarah: { ownRestingFingers: true, hipCorrected: true, wholeArms: true },
     zov: { wholeArms: true },
     seraphim: { hipCorrected: true },
-    father: { joinedMeshes: ['Base_Body', 'Layered_sweater'] },
+    father: {
+      flattenedArms: true,
+      borrowedClips: true,
+      fingerlessStance: 'father-upright',
+      hipStance: true,
+      joinedMeshes: ['Base_Body', 'Layered_sweater'],
+    },
+    tim: { borrowedClips: true },
   }),
 )
 

@@ -62,9 +62,9 @@ export class AvatarInertia {
   private style: SwitchStyle = 'synchronized'
   private lastAt = 0
 
-  constructor(avatar: Pick<Avatar3D, 'bones' | 'options' | 'characterId'>, hands: AvatarHands) {
-    // His flattened rig gets whole-limb blends already; an offset would move his elbow a second time.
-    const sourceArms = avatar.characterId === 'father'
+  constructor(avatar: Pick<Avatar3D, 'bones' | 'options' | 'traits'>, hands: AvatarHands) {
+    // A flattened rig gets whole-limb blends already; an offset would move its elbow a second time.
+    const sourceArms = avatar.traits.flattenedArms === true
     this.arms = sourceArms ? [] : hands.arms.flatMap((arm) => armJoints(avatar, arm))
     this.fingers = hands.hands.flatMap(({ joints }) =>
       joints.map(({ node }) => ({ node, inertia: new JointInertia() })),

@@ -15,8 +15,8 @@ import { CARRIER, type RestHull } from './rest-hull'
 const PALM = 0.014
 /** No slope of hers takes more than so many times that. */
 const STEEPEST = 2.5
-/** Where Voza's palm lies from his hip joint: up, ahead and out, in lengths of his arm. */
-const VOZA = Object.freeze({ up: 0.22, ahead: 0.03, out: 0.15 })
+/** Where a palm lies from the hip joint in a hip stance of one's own: up, ahead and out, in lengths of the arm. */
+const STANCE = Object.freeze({ up: 0.22, ahead: 0.03, out: 0.15 })
 /** A hand lies on her hip with its elbow bent (degrees) and its palm near her (metres): from not at all to wholly. */
 const LYING = Object.freeze({ flex: [55, 80], off: [0.1, 0.05] } as const)
 
@@ -55,16 +55,16 @@ export class HipContact implements PalmOnHip {
   private findContact(matrices: readonly Matrix4[], hull: RestHull | null): number {
     const { limb, hand } = this.rig!
     readHold(limb, matrices, hold)
-    const isVoza = this.avatar.characterId === 'father'
-    if (isVoza) {
-      const { up, ahead, out } = VOZA
+    const { hipStance } = this.avatar.traits
+    if (hipStance) {
+      const { up, ahead, out } = STANCE
       contact.set(out, up, ahead).multiplyScalar(hold.length).add(hipJoint(this.rig!.posed))
     } else contact.copy(hand.knuckles.middle).multiplyScalar(0.5).applyMatrix4(matrices[limb.hand])
-    if (!hull) return isVoza ? 1 : 0
+    if (!hull) return hipStance ? 1 : 0
     const { cx, cz } = hull.grid
     const angle = Math.atan2(contact.z - cz, contact.x - cx)
     const surface = hull.radiusAt(contact.y, angle)
-    if (!surface) return isVoza ? 1 : 0
+    if (!surface) return hipStance ? 1 : 0
     const off = Math.hypot(contact.x - cx, contact.z - cz) - surface
     const lay = (outside: number) => {
       contact.x = cx + Math.cos(angle) * (surface + outside)
@@ -74,7 +74,7 @@ export class HipContact implements PalmOnHip {
     // Above her hips the surface slopes: what lies this far out is nearer to it.
     const near = hull.distance(contact.x, contact.y, contact.z)
     lay(PALM * Math.min(STEEPEST, PALM / Math.max(near, 1e-4)))
-    return isVoza ? 1 : ramp(hold.flex, LYING.flex) * ramp(off, LYING.off)
+    return hipStance ? 1 : ramp(hold.flex, LYING.flex) * ramp(off, LYING.off)
   }
 
   /** Brings the palm to `contact`. */

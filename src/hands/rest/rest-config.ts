@@ -7,7 +7,7 @@ import { REST_SHAPE } from '../fingers/resting-hand'
 import type { RestConfig } from './resting-stance'
 
 /** Whose arms rest. */
-export type RestHost = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId' | 'clearance'>
+export type RestHost = Pick<Avatar3D, 'handLayer' | 'options' | 'traits' | 'clearance'>
 
 const configs = new WeakMap<RestHost, RestConfig>()
 
@@ -31,9 +31,9 @@ export function restConfig(avatar: RestHost): RestConfig | null {
   return config
 }
 
-/** Sarah's fingers hang as her artist has them in Natural, on either hand as on the first. */
-function naturalShape({ characterId, options }: RestHost, [hand]: readonly HandModel[]): ShapeAngles | null {
-  if (characterId !== 'sarah' || !options || !hand) return null
+/** Fingers that hang as her artist has them in Natural, on either hand as on the first. */
+function naturalShape({ traits, options }: RestHost, [hand]: readonly HandModel[]): ShapeAngles | null {
+  if (!traits.ownRestingFingers || !options || !hand) return null
   const shape = emptyShape()
   const idle: Frames = options.idle
   for (const joint of hand.joints) {

@@ -53,12 +53,7 @@ export function stepsOf(chain: TwistChain): number {
 
 /** Finds the twist bones of one arm, or null where the rig has no arm there. */
 export function twistChains(
-  {
-    bones,
-    boneGroups,
-    options,
-    characterId,
-  }: Pick<Avatar3D, 'bones' | 'boneGroups' | 'options' | 'characterId'>,
+  { bones, boneGroups, options, traits }: Pick<Avatar3D, 'bones' | 'boneGroups' | 'options' | 'traits'>,
   side: Side,
   hand: Object3D,
 ): TwistChains | null {
@@ -75,8 +70,8 @@ export function twistChains(
   const upper =
     collarbone && stretch && stretch !== shoulder
       ? chainOf(records, collarbone, stretch, boneGroups.upperArm[side], span)
-      : // His flattened rig has no stretch bone that can be used.
-        characterId === 'father'
+      : // A flattened rig has no stretch bone that can be used.
+        traits.flattenedArms
         ? chainOf(records, shoulder, elbow, boneGroups.upperArm[side], span)
         : null
   const acrossElbow =

@@ -84,9 +84,8 @@ function addBlink({ channels }: Avatar3D, { l, r }: { readonly l: number; readon
 }
 
 /** On one connected body the chest carries the shoulders too, so the hands are checked once more after it. */
-function keepTalkingHandsClear({ characterId, motion, handLayer, model }: Avatar3D): void {
-  if (characterId !== 'father' && characterId !== 'tim') return
-  if (!motion?.active?.talk || !handLayer) return
+function keepTalkingHandsClear({ traits, motion, handLayer, model }: Avatar3D): void {
+  if (!traits.borrowedClips || !motion?.active?.talk || !handLayer) return
   model?.updateMatrixWorld(true)
   handLayer.talkClearance()
   handLayer.finalVozaWrist()

@@ -36,7 +36,7 @@ it('bends an elbow of its own half as far as the forearm, on the side that has o
   bones.lowerArm.r = lone
   const names = ['c_arm_stretch.l', 'c_arm_stretch.r', 'forearm.l', 'forearm.r', 'father_elbow_share.l']
   const options = { bones: listBones(model, Object.fromEntries(names.map((name) => [name, true]))) }
-  const joints = new AvatarArmJoints({ characterId: 'father', bones, options } as never)
+  const joints = new AvatarArmJoints({ traits: { flattenedArms: true }, bones, options } as never)
 
   fore.rotation.y = Math.PI / 2
   lone.rotation.y = 1

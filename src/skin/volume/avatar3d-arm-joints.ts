@@ -3,9 +3,6 @@ import type { Avatar3D } from '../../renderer/avatar3d'
 import type { BoneRecord } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 
-/** The character whose elbows have bones of their own between upper arm and forearm. */
-const SHARING = 'father'
-
 interface Elbow {
   readonly upper: Object3D
   readonly fore: Object3D
@@ -27,8 +24,8 @@ const parent = new Quaternion()
 export class AvatarArmJoints {
   private readonly elbows: readonly Elbow[]
 
-  constructor({ characterId, options, bones }: Pick<Avatar3D, 'characterId' | 'options' | 'bones'>) {
-    const records = characterId === SHARING ? (options?.bones ?? []) : []
+  constructor({ traits, options, bones }: Pick<Avatar3D, 'traits' | 'options' | 'bones'>) {
+    const records = traits.flattenedArms ? (options?.bones ?? []) : []
     const named = (name: string) => records.find((record) => record.name === name)
     const of = (node: Object3D | null) => records.find((record) => record.node === node)
     this.elbows = SIDES.flatMap((side) => {
