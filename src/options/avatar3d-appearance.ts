@@ -42,8 +42,8 @@ export interface PreparedLook {
 /** What speech leaves of a sculpted mouth. */
 const SPOKEN = 0.2
 
-/** The one thing that a character may wear without any pack. */
-const BUILT_IN: ReadonlyMap<string | null, readonly AppearanceItem[]> = new Map([
+/** What can be worn without any pack, by whose clothes it belongs to. */
+const BUILT_IN: ReadonlyMap<string | undefined, readonly AppearanceItem[]> = new Map([
   [
     'father',
     [
@@ -118,9 +118,9 @@ export class Avatar3DAppearance {
   ) {
     const model = avatar.model!
     this.textures = new WardrobeTextures(avatar, layers.paintSweater)
-    this.items = BUILT_IN.get(avatar.characterId) ?? []
+    this.items = BUILT_IN.get(avatar.traits.clothes) ?? []
     this.originalVisibility = visibilityOf(model)
-    this.materials = readSurfaces(model, avatar.characterId)
+    this.materials = readSurfaces(model, avatar.traits)
     const surfaces = [...this.materials.keys()]
     this.masks = bindMasks(surfaces)
     this.defaultLighting = surfaces.some(isSkin) ? 'studio' : 'classic'
@@ -262,7 +262,7 @@ export class Avatar3DAppearance {
       avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
     }
     this.packs = packs
-    this.items = [...(BUILT_IN.get(avatar.characterId) ?? []), ...packs.flatMap(({ items }) => items)]
+    this.items = [...(BUILT_IN.get(avatar.traits.clothes) ?? []), ...packs.flatMap(({ items }) => items)]
     this.surroundings = surroundings
     this.environmentTarget = target
     this.environmentRotation = Number(scenery?.environment?.rotation) || 0

@@ -7,6 +7,7 @@ import { SKIN_WRAP } from '../skin/skin-wrap'
 import type { Avatar3DAppearance } from './avatar3d-appearance'
 import { portraitLights, STYLES } from './lighting'
 import type { LightingStyle } from './look-selection'
+import type { Traits } from './traits'
 
 /** What the styles change of a material, as it came with the model. */
 export interface LoadedSurface {
@@ -37,15 +38,14 @@ export function wantsPortrait(model: Object3D): boolean {
 }
 
 /** Every material of a model with what it came with. */
-export function readSurfaces(model: Object3D, characterId: string | null): Map<Material, LoadedSurface> {
+export function readSurfaces(model: Object3D, { browColour }: Traits): Map<Material, LoadedSurface> {
   const surfaces = new Map<Material, LoadedSurface>()
   model.traverse((node) => {
     for (const material of materialsOf(node)) {
       if (surfaces.has(material)) continue
       const { roughness, ior, envMap, envMapIntensity, color } = material as MeshPhysicalMaterial
       surfaces.set(material, { roughness, ior, envMap, envMapIntensity })
-      // Her model mixes this colour apart from the material's pale picture.
-      if (characterId === 'ming-mei' && material.name === 'Eyebrows') color.set('#65402d')
+      if (browColour && material.name === 'Eyebrows') color.set(browColour)
     }
   })
   return surfaces

@@ -13,6 +13,13 @@ export interface Traits {
   readonly hipStance?: boolean
   /** Her hanging hands have the fingers of her natural stance: her other stances curl them into a hook. */
   readonly ownRestingFingers?: boolean
+  /**
+   * Whose clothes these are. The page knows them by their meshes' names: how they are made to fit, which of them hide
+   * what lies beneath, and what their outfits need put right.
+   */
+  readonly clothes?: string
+  /** Of the brows, whose picture is too pale by itself. */
+  readonly browColour?: string
   /** Her hips keep their shape as a thigh swings up. */
   readonly hipCorrected?: boolean
   /** All skin on her arms keeps its volume, unless her library names the meshes that do. */
@@ -24,17 +31,21 @@ export interface Traits {
 /** Of characters whose models say no more than who they are. */
 const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
   Object.entries<Traits>({
-    sarah: { ownRestingFingers: true, hipCorrected: true, wholeArms: true },
+    sarah: { clothes: 'sarah', ownRestingFingers: true, hipCorrected: true, wholeArms: true },
+    iselda: { clothes: 'iselda' },
+    'ming-mei': { clothes: 'ming-mei', browColour: '#65402d' },
+    hugh: { clothes: 'hugh' },
     zov: { wholeArms: true },
-    seraphim: { hipCorrected: true },
+    seraphim: { clothes: 'seraphim', hipCorrected: true },
     father: {
       flattenedArms: true,
       borrowedClips: true,
       fingerlessStance: 'father-upright',
       hipStance: true,
+      clothes: 'father',
       joinedMeshes: ['Base_Body', 'Layered_sweater'],
     },
-    tim: { borrowedClips: true },
+    tim: { clothes: 'hugh', borrowedClips: true },
   }),
 )
 

@@ -1,7 +1,8 @@
 import type { Accessory, CharacterLibrary, MaskBox, Outfit, Prop } from './character-library'
+import { traitsOf } from './traits'
 
 /**
- * What known characters' wardrobes need put right as they are read. Retired entries stay on
+ * What known wardrobes need put right as they are read. Retired entries stay on
  * their lists, because a list is what keeps their meshes hidden.
  */
 
@@ -18,19 +19,22 @@ const ANKLE = 0.26
 /** What Seraphim wears under any armour. */
 const PILOT_SUIT = ['spaceJumpSuit', 'SpaceLegs', 'SpaceBoots']
 
+/** By whose clothes they are, and which of them. */
 const RETIRED_OUTFITS: readonly string[] = ['seraphim robot-armor', 'seraphim heavy-armor']
 const RETIRED_PROPS: readonly string[] = ['sarah bag']
 
 export function correctedOutfits({ characterId, outfits }: CharacterLibrary): Outfit[] {
+  const { clothes } = traitsOf(characterId)
   return wearables(outfits).map((authored) => {
-    const outfit = correct(`${characterId} ${authored.id}`, authored)
-    return RETIRED_OUTFITS.includes(`${characterId} ${outfit.id}`) ? { ...outfit, retired: true } : outfit
+    const outfit = correct(`${clothes} ${authored.id}`, authored)
+    return RETIRED_OUTFITS.includes(`${clothes} ${outfit.id}`) ? { ...outfit, retired: true } : outfit
   })
 }
 
 export function correctedProps({ characterId, props }: CharacterLibrary): Prop[] {
+  const { clothes } = traitsOf(characterId)
   return wearables(props).map((prop) =>
-    RETIRED_PROPS.includes(`${characterId} ${prop.id}`) ? { ...prop, retired: true } : prop,
+    RETIRED_PROPS.includes(`${clothes} ${prop.id}`) ? { ...prop, retired: true } : prop,
   )
 }
 

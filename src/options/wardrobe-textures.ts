@@ -158,18 +158,16 @@ export class WardrobeTextures {
   /** Every material goes back to its authored map first, and the chosen ones go on top. */
   private paintTextures(): void {
     for (const [material, map] of this.baseMaps) setMap(material, map)
-    const { model, characterId } = this.avatar
-    const sweater = characterId === 'father' ? this.paintSweater : undefined
-    model?.traverse((node) => {
+    this.avatar.model?.traverse((node) => {
       if (!('isMesh' in node)) return
-      sweater?.(node as Mesh)
-      for (const resource of this.textureSelections.values()) this.paintNode(node as Mesh, resource, sweater)
+      this.paintSweater?.(node as Mesh)
+      for (const resource of this.textureSelections.values()) this.paintNode(node as Mesh, resource)
     })
   }
 
-  private paintNode(mesh: Mesh, { item, texture }: WardrobeTexture, sweater?: SweaterPainter): void {
+  private paintNode(mesh: Mesh, { item, texture }: WardrobeTexture): void {
     if (item.nodes?.length && !item.nodes.includes(nameOf(mesh))) return
-    if (item.shirt) sweater?.(mesh, item.solid, item.shirt)
+    if (item.shirt) this.paintSweater?.(mesh, item.solid, item.shirt)
     for (const material of [mesh.material].flat()) {
       if (material.name !== item.material) continue
       if (!this.baseMaps.has(material)) this.baseMaps.set(material, mapOf(material))

@@ -32,8 +32,8 @@ export interface LayerMakers {
   resources?(avatar: Avatar3D): Promise<AvatarResources>
   /** Lets an alpha-cutout material fade at its edges. */
   coverMask?(material: Material): void
-  /** Null for a character whose clothes fit as they come. */
-  garmentFit?(characterId: string | null): Promise<slots.GarmentFit> | null
+  /** Null for clothes that fit as they come. */
+  garmentFit?(clothes: string | undefined): Promise<slots.GarmentFit> | null
   volumeSkin?(avatar: Avatar3D, meshes: readonly string[], options: VolumeSkinOptions): slots.AvatarVolumeSkin
   armShape?(avatar: Avatar3D, meshes: readonly string[]): slots.AvatarArmShape
   hipCorrective?(avatar: Avatar3D): slots.AvatarHipCorrective

@@ -8,7 +8,6 @@ import { AvatarClearance } from '../skin/cloth/avatar3d-clearance'
 import { AvatarClothOcclusion } from '../skin/cloth/avatar3d-cloth-occlusion'
 import { coverMask } from '../skin/cover-mask'
 import { garmentFit } from '../skin/fits/garment-fit'
-import { ISELDA_LEGS } from '../skin/fits/iselda-legs'
 import { AvatarHairClearance } from '../skin/hair/avatar3d-hair-clearance'
 import { hangingHair } from '../skin/hair/avatar3d-hanging-hair'
 import { headAttachments } from '../skin/hair/avatar3d-head-attachments'
@@ -31,10 +30,8 @@ export const LAYERS: LayerMakers = {
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
-  clearance: (avatar, config) => {
-    const legs = avatar.characterId === 'iselda' ? ISELDA_LEGS : config.legs
-    return new AvatarClearance(avatar, { ...config, legs })
-  },
+  clearance: (avatar, config) =>
+    new AvatarClearance(avatar, { ...config, legs: avatar.garmentFit?.legs ?? config.legs }),
   hangingHair,
   hairContact: (avatar) => {
     if (avatar.characterId === 'sarah') return new AvatarHairClearance(avatar)

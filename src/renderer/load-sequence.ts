@@ -61,7 +61,10 @@ async function build(
   mark('gltf')
 
   const library = adoptModel(avatar, gltf, options, make)
-  avatar.garmentFit = await orWarn('3D garments:', async () => make.garmentFit?.(avatar.characterId) ?? null)
+  avatar.garmentFit = await orWarn(
+    '3D garments:',
+    async () => make.garmentFit?.(avatar.traits.clothes) ?? null,
+  )
   if (avatar.disposed) return
   await buildSurfaces(avatar, library, make)
   if (avatar.disposed) return

@@ -7,7 +7,7 @@ import type { Matrix4, Mesh, Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
-import type { HandEnvelope } from '../skin/cloth/clearance-config'
+import type { HandEnvelope, LegSpec } from '../skin/cloth/clearance-config'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -25,6 +25,8 @@ export interface GarmentFit {
   fitGarment(mesh: Mesh): void
   /** Colours the parts of a garment that share one material. */
   readonly paintSweater?: SweaterPainter
+  /** Her legs, which push the skirts that hang over them, where her library doesn't tell. */
+  readonly legs?: LegSpec
 }
 
 /** Volume-preserving skinning of chosen meshes. */

@@ -90,12 +90,19 @@ window.showSwimwear = () => {
 }
 
 /** Draws a character's patches; answers what reads the colour so far from the middle, metres. */
-function draw(characterId: string, scene: Scene): (x: number) => Uint8Array {
+function draw(clothes: string, scene: Scene): (x: number) => Uint8Array {
   const renderer = new WebGLRenderer({ preserveDrawingBuffer: true })
   renderer.setSize(EDGE, EDGE)
   const camera = new PerspectiveCamera(20, 1, 0.1, 10)
   camera.position.set(0, CHEST, 2)
-  const avatar = { characterId, model: scene, scene, camera, renderer, renderProfile: { clothPass: 0.5 } }
+  const avatar = {
+    traits: { clothes },
+    model: scene,
+    scene,
+    camera,
+    renderer,
+    renderProfile: { clothPass: 0.5 },
+  }
   const layer = new AvatarClothOcclusion(avatar)
   // A second frame finds everything as the first one left it.
   for (let frame = 0; frame < 2; frame++) {

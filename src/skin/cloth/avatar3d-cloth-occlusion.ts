@@ -24,7 +24,7 @@ import { materialsOf } from '../materials-of'
 import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'
 import { clothDepthHook, clothOcclusionHook } from './cloth-occlusion-shader'
 
-type Host = Pick<Avatar3D, 'characterId' | 'model' | 'camera' | 'renderer' | 'renderProfile'>
+type Host = Pick<Avatar3D, 'traits' | 'model' | 'camera' | 'renderer' | 'renderProfile'>
 
 interface Cover {
   readonly mesh: Mesh
@@ -77,7 +77,7 @@ export class AvatarClothOcclusion implements DrawLayer {
   private readonly target: WebGLRenderTarget | null = null
 
   constructor(private readonly avatar: Host) {
-    const cover = CLOTH_COVERS.get(avatar.characterId)
+    const cover = CLOTH_COVERS.get(avatar.traits.clothes)
     this.enabled = Array.from({ length: (cover?.garments.size ?? 0) + 1 }, () => ({ value: false }))
     if (!cover || !avatar.renderer.extensions.has('EXT_color_buffer_float')) return
     // Her own scene has brought her matrices up by then.

@@ -1,4 +1,4 @@
-/** Which garments of a character hide the skin that pokes through them, and where. Metres, in her rest pose. */
+/** Which of someone's garments hide the skin that pokes through them, and where. Metres, in her rest pose. */
 export interface ClothCover {
   /**
    * Source names of the meshes, from the outermost in: the outermost that is worn hides what is under it. With each,
@@ -21,17 +21,18 @@ const SKIRT = 0.035
 /** As she sits it sinks so far between her thighs and her belly. With more, scraps of its sides show through her thighs. */
 const BRIEF = 0.015
 
-const COAT: ClothCover = {
-  garments: new Map([['Coat', WOOL]]),
-  hidden: ['Jeans', 'Jeans Seams', 'Skin'],
-  halfWidth: 0.24,
-  from: 0.8,
-  to: 1.48,
-}
-
-export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
-  ['hugh', COAT],
-  ['tim', COAT],
+/** By whose clothes they are. */
+export const CLOTH_COVERS: ReadonlyMap<string | undefined, ClothCover> = new Map([
+  [
+    'hugh',
+    {
+      garments: new Map([['Coat', WOOL]]),
+      hidden: ['Jeans', 'Jeans Seams', 'Skin'],
+      halfWidth: 0.24,
+      from: 0.8,
+      to: 1.48,
+    },
+  ],
   [
     'sarah',
     {

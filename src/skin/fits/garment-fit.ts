@@ -2,11 +2,11 @@ import type { GarmentFit } from '../../renderer/slots'
 import { sarahFit } from './sarah'
 
 /**
- * What makes a character's clothes fit; null for one whose clothes do as they come. Each loads only its own part,
+ * What makes someone's clothes fit; null for clothes that do as they come. Each loads only its own part,
  * and Sarah's, which is small, comes with the page: she would wait for it after her model.
  */
-export function garmentFit(characterId: string | null): Promise<GarmentFit> | null {
-  switch (characterId) {
+export function garmentFit(clothes: string | undefined): Promise<GarmentFit> | null {
+  switch (clothes) {
     case 'sarah':
       return Promise.resolve(sarahFit)
     case 'iselda':

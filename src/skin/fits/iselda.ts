@@ -4,7 +4,7 @@ import { nameOf } from '../../skeleton/frames'
 import { weightOn } from '../weight-on'
 import { easeGarment } from './ease-garment'
 import { hasSkin, rise } from './fitted-geometry'
-import { SKIRT } from './iselda-legs'
+import { ISELDA_LEGS, SKIRT } from './iselda-legs'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
 
@@ -37,6 +37,7 @@ export const iseldaFit: GarmentFit = {
     fitIseldaSkin(mesh)
     if (/^(Short|Long) Skirt$/.test(nameOf(mesh))) easeGarment(mesh, waistband)
   },
+  legs: ISELDA_LEGS,
 }
 
 const waistband = (_: number, y: number): number => 0.008 * rise(y, 0.86, 0.94) * (1 - rise(y, 1, 1.04))
