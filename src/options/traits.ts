@@ -20,6 +20,10 @@ export interface Traits {
   readonly clothes?: string
   /** Of the brows, whose picture is too pale by itself. */
   readonly browColour?: string
+  /** Whose lamps and film suit her face. */
+  readonly portrait?: string
+  /** Surfaces seen from both sides take long to draw: on weak phones once is enough. */
+  readonly slowSurfaces?: boolean
   /** Her hips keep their shape as a thigh swings up. */
   readonly hipCorrected?: boolean
   /** All skin on her arms keeps its volume, unless her library names the meshes that do. */
@@ -31,21 +35,29 @@ export interface Traits {
 /** Of characters whose models say no more than who they are. */
 const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
   Object.entries<Traits>({
-    sarah: { clothes: 'sarah', ownRestingFingers: true, hipCorrected: true, wholeArms: true },
-    iselda: { clothes: 'iselda' },
-    'ming-mei': { clothes: 'ming-mei', browColour: '#65402d' },
-    hugh: { clothes: 'hugh' },
-    zov: { wholeArms: true },
-    seraphim: { clothes: 'seraphim', hipCorrected: true },
+    sarah: {
+      clothes: 'sarah',
+      portrait: 'sarah',
+      ownRestingFingers: true,
+      hipCorrected: true,
+      wholeArms: true,
+    },
+    iselda: { clothes: 'iselda', portrait: 'iselda' },
+    'ming-mei': { clothes: 'ming-mei', portrait: 'ming-mei', browColour: '#65402d' },
+    hugh: { clothes: 'hugh', portrait: 'hugh' },
+    zov: { portrait: 'zov', wholeArms: true },
+    seraphim: { clothes: 'seraphim', portrait: 'seraphim', hipCorrected: true },
     father: {
       flattenedArms: true,
       borrowedClips: true,
       fingerlessStance: 'father-upright',
       hipStance: true,
       clothes: 'father',
+      portrait: 'father',
+      slowSurfaces: true,
       joinedMeshes: ['Base_Body', 'Layered_sweater'],
     },
-    tim: { clothes: 'hugh', borrowedClips: true },
+    tim: { clothes: 'hugh', portrait: 'hugh', borrowedClips: true },
   }),
 )
 

@@ -57,7 +57,7 @@ it('folds a sky into the soft light that stands in for it, unchanged, and lamps 
 })
 
 /** A head of one mesh for each surface, and what a portrait asks of the rest of her. */
-function portrait(characterId: string | null) {
+function portrait(whose: string) {
   const kinds = ['skin', 'hair', 'iris', 'cornea', 'lash', undefined]
   const materials = kinds.map((kind) => {
     const material = new MeshPhysicalMaterial({ roughness: 0.42, specularIntensity: 0.9 })
@@ -72,7 +72,7 @@ function portrait(characterId: string | null) {
   const shadowMap = { enabled: false }
   const renderer = { shadowMap, toneMapping: 0, toneMappingExposure: 1, extensions: { has: () => true } }
   const { bones } = noRig()
-  const avatar = { characterId, model, renderer, bones, renderProfile: {}, scene: new Scene() }
+  const avatar = { traits: { portrait: whose }, model, renderer, bones, renderProfile: {}, scene: new Scene() }
   const appearance = { materials: new Map(materials.map((material) => [material, {}])), lights }
   return {
     of: new AvatarPortrait(avatar as unknown as Avatar3D, appearance as unknown as Avatar3DAppearance),

@@ -80,7 +80,7 @@ export class AvatarPortrait implements Portrait {
   ) {
     const surfaces = [...appearance.materials.keys()]
     this.authored = surfaces.some(({ userData }) => userData.avatarPortraitProfile === 'authored')
-    this.calibration = portraitSettings.get(avatar.characterId)
+    this.calibration = portraitSettings.get(avatar.traits.portrait)
     if (this.calibration) this.diffusion = new AvatarDiffusion(avatar, this.calibration, this.skinScatter)
     for (const material of surfaces) {
       const kind = surface(material)

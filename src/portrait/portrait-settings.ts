@@ -30,20 +30,8 @@ export interface PortraitCalibration {
 
 const RED_FIRST: Channels = [2.25, 0.027777778, 0.006944444]
 
-const STUDIO_PAIR: PortraitCalibration = {
-  displayTransform: 'filmic',
-  headOffset: 0.10050046,
-  exposure: 1.2,
-  softExposure: 1.35,
-  hairEnvironment: 0.1,
-  keyColor: '#fff0e9',
-  rim: 2.5,
-  diffusionRadius: 0.16,
-  channelVariance: RED_FIRST,
-}
-
-/** By character id. */
-export const portraitSettings: ReadonlyMap<string | null, PortraitCalibration> = new Map(
+/** By whose portrait it is. */
+export const portraitSettings: ReadonlyMap<string | undefined, PortraitCalibration> = new Map(
   Object.entries<PortraitCalibration>({
     zov: {
       displayTransform: 'filmic',
@@ -100,8 +88,17 @@ export const portraitSettings: ReadonlyMap<string | null, PortraitCalibration> =
       rim: 2.5,
       diffusionRadius: 0.12,
     },
-    hugh: STUDIO_PAIR,
-    tim: STUDIO_PAIR,
+    hugh: {
+      displayTransform: 'filmic',
+      headOffset: 0.10050046,
+      exposure: 1.2,
+      softExposure: 1.35,
+      hairEnvironment: 0.1,
+      keyColor: '#fff0e9',
+      rim: 2.5,
+      diffusionRadius: 0.16,
+      channelVariance: RED_FIRST,
+    },
     seraphim: {
       displayTransform: 'agx',
       headOffset: 0.10050046,

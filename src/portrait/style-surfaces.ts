@@ -58,9 +58,9 @@ export function styleSurfaces(portrait: AvatarPortrait): void {
   }
 }
 
-/** One known character's surfaces have been slow to draw from both sides. */
+/** Some characters' surfaces are slow to draw from both sides. */
 export function drawOnce({ avatar, active, profile, materials }: AvatarPortrait): void {
-  if (avatar.characterId !== 'father') return
+  if (!avatar.traits.slowSurfaces) return
   for (const [material, { kind, values }] of materials) {
     if (kind === 'hair') continue
     const cheap = active && profile === 'minimal' && material.transparent && material.side === DoubleSide
