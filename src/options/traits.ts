@@ -24,6 +24,10 @@ export interface Traits {
   readonly portrait?: string
   /** Surfaces seen from both sides take long to draw: on weak phones once is enough. */
   readonly slowSurfaces?: boolean
+  /** Hair that falls onto her chest and back, and would sink into them. */
+  readonly longHair?: boolean
+  /** The joints of the hair stand beside the head in the skeleton, not under it. */
+  readonly looseHair?: boolean
   /** Her hips keep their shape as a thigh swings up. */
   readonly hipCorrected?: boolean
   /** All skin on her arms keeps its volume, unless her library names the meshes that do. */
@@ -38,12 +42,13 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
     sarah: {
       clothes: 'sarah',
       portrait: 'sarah',
+      longHair: true,
       ownRestingFingers: true,
       hipCorrected: true,
       wholeArms: true,
     },
-    iselda: { clothes: 'iselda', portrait: 'iselda' },
-    'ming-mei': { clothes: 'ming-mei', portrait: 'ming-mei', browColour: '#65402d' },
+    iselda: { clothes: 'iselda', portrait: 'iselda', looseHair: true },
+    'ming-mei': { clothes: 'ming-mei', portrait: 'ming-mei', looseHair: true, browColour: '#65402d' },
     hugh: { clothes: 'hugh', portrait: 'hugh' },
     zov: { portrait: 'zov', wholeArms: true },
     seraphim: { clothes: 'seraphim', portrait: 'seraphim', hipCorrected: true },

@@ -72,7 +72,14 @@ function portrait(whose: string) {
   const shadowMap = { enabled: false }
   const renderer = { shadowMap, toneMapping: 0, toneMappingExposure: 1, extensions: { has: () => true } }
   const { bones } = noRig()
-  const avatar = { traits: { portrait: whose }, model, renderer, bones, renderProfile: {}, scene: new Scene() }
+  const avatar = {
+    traits: { portrait: whose },
+    model,
+    renderer,
+    bones,
+    renderProfile: {},
+    scene: new Scene(),
+  }
   const appearance = { materials: new Map(materials.map((material) => [material, {}])), lights }
   return {
     of: new AvatarPortrait(avatar as unknown as Avatar3D, appearance as unknown as Avatar3DAppearance),

@@ -34,7 +34,7 @@ export const LAYERS: LayerMakers = {
     new AvatarClearance(avatar, { ...config, legs: avatar.garmentFit?.legs ?? config.legs }),
   hangingHair,
   hairContact: (avatar) => {
-    if (avatar.characterId === 'sarah') return new AvatarHairClearance(avatar)
+    if (avatar.traits.longHair) return new AvatarHairClearance(avatar)
     const config = hairClearance(avatar)
     return config && new AvatarClearance(avatar, config)
   },

@@ -3,8 +3,6 @@ import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarHeadAttachments as HeadAttachments } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
 
-/** Characters whose hair hangs beside the head in the skeleton instead of under it. */
-const LOOSE_HAIR = new Set(['ming-mei', 'iselda'])
 /** Weights up to this are left over from an export and move nothing. */
 const NO_WEIGHT = 1e-5
 
@@ -80,7 +78,7 @@ export class AvatarHeadAttachments implements HeadAttachments {
 
 /** The layer for a character who needs it. For any other, bringing it up to date each frame would be for nothing. */
 export function headAttachments(avatar: Avatar3D): AvatarHeadAttachments | null {
-  if (!LOOSE_HAIR.has(avatar.characterId ?? '') || !avatar.bones.head) return null
+  if (!avatar.traits.looseHair || !avatar.bones.head) return null
   const layer = new AvatarHeadAttachments(avatar)
   return layer.roots.length > 0 ? layer : null
 }

@@ -65,7 +65,7 @@ it('carries loose hair by the turn of the head alone, and puts it back', () => {
   root.updateMatrixWorld(true)
   const { bones } = noRig()
   bones.head = head
-  const avatar = { characterId: 'iselda', model: root, root, bones } as unknown as Avatar3D
+  const avatar = { traits: { looseHair: true }, model: root, root, bones } as unknown as Avatar3D
   const layer = headAttachments(avatar)!
   expect(layer.roots).toEqual([loose])
 
@@ -79,5 +79,5 @@ it('carries loose hair by the turn of the head alone, and puts it back', () => {
   layer.restore()
   root.updateMatrixWorld(true)
   expect(tip.getWorldPosition(new Vector3()).distanceTo(before)).toBeLessThan(1e-6)
-  expect(headAttachments({ ...avatar, characterId: 'sarah' } as Avatar3D)).toBeNull()
+  expect(headAttachments({ ...avatar, traits: {} } as Avatar3D)).toBeNull()
 })
