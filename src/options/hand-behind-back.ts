@@ -1,5 +1,6 @@
 import type { Side } from '../skeleton/sides'
 import type { AuthoredPose } from './character-library'
+import { traitsOf } from './traits'
 
 /**
  * Keeps her right hand from behind her lower back. A blocked pose stays in the library, but
@@ -8,16 +9,6 @@ import type { AuthoredPose } from './character-library'
 
 /** Shared standing poses that put her right hand at her spine, blocked for every character. */
 export const BLOCKED_POSES: ReadonlySet<string> = new Set(['Ps013.stand', 'Ps015.stand'])
-
-/** What further poses a character's build doesn't allow. */
-export const CHARACTER_BLOCKED_POSES: ReadonlyMap<string, ReadonlySet<string>> = new Map([
-  ['father', new Set(['Ps011.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand', 'Ps004.sit'])],
-])
-
-/** Characters that keep only some of the shared poses. Their own poses are not affected. */
-export const ONLY_POSES: ReadonlyMap<string, ReadonlySet<string>> = new Map([
-  ['hugh', new Set(['Ps010.stand'])],
-])
 
 /** Talking clips that swing a hand behind her back: nothing automatic plays them whole. */
 export const NOT_WHOLE: ReadonlySet<string> = new Set(['talk-with-right-hand-open', 'discuss-while-moving'])
@@ -65,12 +56,11 @@ export interface PoseOwner {
 /** Whether a pose is blocked for this character; without an owner, for everybody. */
 export function poseBlocked(id: string | undefined, owner?: PoseOwner | null): boolean {
   if (!id) return false
-  const character = owner?.avatar?.characterId || owner?.characterId || owner?.data?.characterId || ''
-  if (BLOCKED_POSES.has(id) || CHARACTER_BLOCKED_POSES.get(character)?.has(id) || owner?.blocked?.has(id)) {
-    return true
-  }
-  const only = ONLY_POSES.get(character)
-  return only !== undefined && SHARED_POSE.test(id) && !only.has(id)
+  const { blockedPoses, onlyPoses } = traitsOf(
+    owner?.avatar?.characterId || owner?.characterId || owner?.data?.characterId,
+  )
+  if (BLOCKED_POSES.has(id) || blockedPoses?.includes(id) || owner?.blocked?.has(id)) return true
+  return onlyPoses !== undefined && SHARED_POSE.test(id) && !onlyPoses.includes(id)
 }
 
 /** The body poses that a menu may offer. */

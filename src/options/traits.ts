@@ -28,6 +28,12 @@ export interface Traits {
   readonly longHair?: boolean
   /** The joints of the hair stand beside the head in the skeleton, not under it. */
   readonly looseHair?: boolean
+  /** Shared poses that his build doesn't allow. */
+  readonly blockedPoses?: readonly string[]
+  /** The only shared poses that he keeps. His own are not affected. */
+  readonly onlyPoses?: readonly string[]
+  /** Surfaces that take so much work to deform, and so much memory, that he is spared at Minimal. */
+  readonly denseRig?: boolean
   /** Her hips keep their shape as a thigh swings up. */
   readonly hipCorrected?: boolean
   /** All skin on her arms keeps its volume, unless her library names the meshes that do. */
@@ -49,7 +55,7 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
     },
     iselda: { clothes: 'iselda', portrait: 'iselda', looseHair: true },
     'ming-mei': { clothes: 'ming-mei', portrait: 'ming-mei', looseHair: true, browColour: '#65402d' },
-    hugh: { clothes: 'hugh', portrait: 'hugh' },
+    hugh: { clothes: 'hugh', portrait: 'hugh', denseRig: true, onlyPoses: ['Ps010.stand'] },
     zov: { portrait: 'zov', wholeArms: true },
     seraphim: { clothes: 'seraphim', portrait: 'seraphim', hipCorrected: true },
     father: {
@@ -59,10 +65,12 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
       hipStance: true,
       clothes: 'father',
       portrait: 'father',
+      denseRig: true,
+      blockedPoses: ['Ps011.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand', 'Ps004.sit'],
       slowSurfaces: true,
       joinedMeshes: ['Base_Body', 'Layered_sweater'],
     },
-    tim: { clothes: 'hugh', portrait: 'hugh', borrowedClips: true },
+    tim: { borrowedClips: true, clothes: 'hugh', portrait: 'hugh', denseRig: true },
   }),
 )
 

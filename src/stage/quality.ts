@@ -1,3 +1,5 @@
+import { traitsOf } from '../options/traits'
+
 /** The levels a user can pick, from the cheapest up. */
 export const QUALITIES = Object.freeze(['minimal', 'balanced', 'quality'] as const)
 
@@ -145,9 +147,6 @@ export interface RenderProfile {
   readonly fastLightScale?: number
 }
 
-/** Characters whose surfaces take so much work to deform that they pace themselves at Minimal. */
-export const DENSE_RIGS: ReadonlySet<string> = new Set(['hugh', 'father', 'tim'])
-
 const DENSE_IDLE_POSES = 8
 
 /** The level a saved or given value names; anything else, retired levels included, is Minimal. */
@@ -174,7 +173,7 @@ export function characterRenderProfile(
 }
 
 export function isDense(quality: Quality, characterId: string | null | undefined): boolean {
-  return quality === 'minimal' && !!characterId && DENSE_RIGS.has(characterId)
+  return quality === 'minimal' && traitsOf(characterId).denseRig === true
 }
 
 function freezeAll<T extends object>(table: T): Readonly<T> {

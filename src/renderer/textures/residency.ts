@@ -19,9 +19,6 @@ const MESHES_AT_ONCE = 2
 const TEXTURES_AT_ONCE = 3
 const LARGEST_TEXTURE = 4096 // px
 
-/** Their packages are so large that the idle decoder's memory is wanted back. */
-const CROWDED = new Set(['hugh', 'father', 'tim'])
-
 /** The properties under which a material can carry a texture. */
 const TEXTURE_SLOTS = Object.freeze([
   'map',
@@ -255,8 +252,9 @@ export class AvatarResources {
     }
     if (!wanted()) return
     this.ready = true
-    const { characterId, renderer } = this.avatar
-    if (needs.profile === 'minimal' && CROWDED.has(characterId ?? '')) disposeKTX2(renderer)
+    const { traits, renderer } = this.avatar
+    // So large a package wants the idle decoder's memory back.
+    if (needs.profile === 'minimal' && traits.denseRig) disposeKTX2(renderer)
   }
 
   private readonly arrived = (mesh: Mesh): void => {
