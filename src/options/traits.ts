@@ -1,5 +1,7 @@
 /** What is special about a character, each trait named for what it is. Most characters have none. */
 export interface Traits {
+  /** Front legs for arms: she moves them less as she talks. Cats with a tail are known by it. */
+  readonly cat?: boolean
   /**
    * Upper arm, forearm, hand and the twist bones between them are siblings: blended bone by bone, an arm would shrink
    * on the way. Its elbows may have bones of their own between the two.
@@ -20,6 +22,8 @@ export interface Traits {
   readonly clothes?: string
   /** Of the brows, whose picture is too pale by itself. */
   readonly browColour?: string
+  /** Whose expressions suit his face, where the shared ones hardly show. */
+  readonly face?: string
   /** Whose lamps and film suit her face. */
   readonly portrait?: string
   /** Surfaces seen from both sides take long to draw: on weak phones once is enough. */
@@ -55,7 +59,7 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
     },
     iselda: { clothes: 'iselda', portrait: 'iselda', looseHair: true },
     'ming-mei': { clothes: 'ming-mei', portrait: 'ming-mei', looseHair: true, browColour: '#65402d' },
-    hugh: { clothes: 'hugh', portrait: 'hugh', denseRig: true, onlyPoses: ['Ps010.stand'] },
+    hugh: { clothes: 'hugh', face: 'hugh', portrait: 'hugh', denseRig: true, onlyPoses: ['Ps010.stand'] },
     zov: { portrait: 'zov', wholeArms: true },
     seraphim: { clothes: 'seraphim', portrait: 'seraphim', hipCorrected: true },
     father: {
@@ -64,13 +68,15 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
       fingerlessStance: 'father-upright',
       hipStance: true,
       clothes: 'father',
+      face: 'father',
       portrait: 'father',
       denseRig: true,
       blockedPoses: ['Ps011.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand', 'Ps004.sit'],
       slowSurfaces: true,
       joinedMeshes: ['Base_Body', 'Layered_sweater'],
     },
-    tim: { borrowedClips: true, clothes: 'hugh', portrait: 'hugh', denseRig: true },
+    tim: { borrowedClips: true, clothes: 'hugh', face: 'hugh', portrait: 'hugh', denseRig: true },
+    'cute-cat': { cat: true },
   }),
 )
 

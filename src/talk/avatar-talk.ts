@@ -42,7 +42,7 @@ export type TalkHost = Pick<
   | 'boneGroups'
   | 'model'
   | 'root'
-  | 'characterId'
+  | 'traits'
 >
 
 export interface TalkSettings extends TalkClock {
@@ -139,7 +139,7 @@ export class AvatarTalk {
     this.now = now
     this.random = random
     this.restHook = resting
-    this.cat = avatar.characterId === 'cute-cat' || hasTail(this.options.bones)
+    this.cat = avatar.traits.cat === true || hasTail(this.options.bones)
     this.shapes = new ShapeScheduler({ random })
     this.planner = new BeatPlanner({
       random,

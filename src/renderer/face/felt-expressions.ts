@@ -1,3 +1,4 @@
+import { traitsOf } from '../../options/traits'
 import { type ChannelWeights, eyesBlinkApart, type FaceChannels } from './face-channels'
 
 export type ExpressionFamily = 'joy' | 'play' | 'sorrow' | 'startle' | 'doubt' | 'displeasure' | 'sleepy'
@@ -450,15 +451,13 @@ const FATHER: ReadonlyMap<string, Calibration> = new Map([
   ],
 ])
 
-/** Recipes for characters whose shapes move too little for the shared ones. */
-const CALIBRATED: ReadonlyMap<string, ReadonlyMap<string, Calibration>> = new Map([
+/** Recipes for faces whose shapes move too little for the shared ones, by whose face it is. */
+const CALIBRATED: ReadonlyMap<string | undefined, ReadonlyMap<string, Calibration>> = new Map([
   ['hugh', HUGH],
-  ['tim', HUGH],
   ['father', FATHER],
 ])
 
-const calibration = (name: string, character?: string) =>
-  character === undefined ? undefined : CALIBRATED.get(character)?.get(name)
+const calibration = (name: string, character?: string) => CALIBRATED.get(traitsOf(character).face)?.get(name)
 
 /** The parts of an expression that this rig can show, in their order; none for an unknown name. */
 export function resolveExpression(
