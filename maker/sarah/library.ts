@@ -1,4 +1,5 @@
 import type { CharacterLibrary } from '../../src/options/character-library'
+import type { ToldTraits } from '../../src/options/traits'
 import { CLEARANCE } from './clearance'
 import { EXPRESSIONS } from './feelings'
 import { POSED_BONES } from './posed-joints'
@@ -23,11 +24,24 @@ const KNEES = ['c_thigh_stretch', 'c_leg_stretch', 'c_leg_twist_2'].flatMap((bon
 /** How she stands while nobody asks anything of her: in the one left out she would turn away from the user. */
 const IDLES = ['Ps007.stand', 'Ps010.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand']
 
+/**
+ * What the page does for her beyond everybody else. It knows her wardrobe and her portrait as Sarah's: who wears
+ * the same garments, under the same names, says so here whatever she is called.
+ */
+const TRAITS: ToldTraits = {
+  clothes: 'sarah',
+  portrait: 'sarah',
+  longHair: true,
+  ownRestingFingers: true,
+  hipCorrected: true,
+}
+
 /** What the page knows of her beyond her model: poses, outfits and what she holds. */
 export const library = (): CharacterLibrary => ({
   version: 1,
   characterId: 'sarah',
   name: 'Sarah',
+  traits: TRAITS,
   rest: Object.fromEntries(POSED_BONES.map((name) => [name, true])),
   poses: poses(),
   naturalPose: 'natural',

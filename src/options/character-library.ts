@@ -1,6 +1,7 @@
 import { type MatrixRows, validMatrix } from '../skeleton/frames'
 import { isRecord } from '../skeleton/record'
 import type { ClearanceConfig } from '../skin/cloth/clearance-config'
+import type { ToldTraits } from './traits'
 
 export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
 
@@ -76,6 +77,7 @@ export interface PropSwing {
 export interface CharacterLibrary {
   readonly version: 1
   readonly characterId?: string
+  readonly traits?: ToldTraits
   readonly name?: string
   /** The keys name the bones under pose control; the values are not read. */
   readonly rest: Readonly<Record<string, unknown>>

@@ -9,6 +9,7 @@ it('leaves out only what is wrong in a library, and tells what', () => {
       version: 1,
       rest: {},
       characterId: 7,
+      traits: { longHair: true, clothes: 3 },
       poses: [{ id: 'sit', group: 'body', deltas: {}, label: 5 }],
       outfits: [{ ...coat, label: 12 }, null, { id: 'hat', nodes: 'hat' }],
       props: 'none',
@@ -19,9 +20,10 @@ it('leaves out only what is wrong in a library, and tells what', () => {
   expect(library).toEqual({
     version: 1,
     rest: {},
+    traits: { longHair: true },
     poses: [{ id: 'sit', group: 'body', deltas: {} }],
     outfits: [coat],
     expressions: [{ id: 'glad' }],
   })
-  expect(left).toHaveLength(8)
+  expect(left).toHaveLength(9)
 })

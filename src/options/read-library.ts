@@ -1,10 +1,21 @@
 import { isRecord } from '../skeleton/record'
-import { isId, isList, isNames, isText, isWeights, soundFields, type Test } from '../skeleton/sound-fields'
+import {
+  isFlag,
+  isId,
+  isList,
+  isNames,
+  isText,
+  isWeights,
+  soundFields,
+  type Test,
+} from '../skeleton/sound-fields'
 import type { CharacterLibrary } from './character-library'
+import type { ToldTraits } from './traits'
 
 /** Fields that a library may lack. Those that it must have are the options library's to check. */
 const FIELDS: Readonly<Record<string, Test>> = Object.freeze({
   characterId: isText,
+  traits: isRecord,
   name: isText,
   playback: isNames,
   defaultOutfit: isText,
@@ -18,6 +29,14 @@ const FIELDS: Readonly<Record<string, Test>> = Object.freeze({
   props: isList,
   accessories: isList,
   expressions: isList,
+})
+
+const TRAITS: Readonly<Record<keyof ToldTraits, Test>> = Object.freeze({
+  clothes: isText,
+  portrait: isText,
+  longHair: isFlag,
+  ownRestingFingers: isFlag,
+  hipCorrected: isFlag,
 })
 
 /** Lists of the library: what an entry is nothing without, and what it may lack. */
@@ -44,6 +63,7 @@ export function readLibrary(value: unknown, warn: (what: string) => void): Chara
     return null
   }
   const library = soundFields(value, FIELDS, '', warn)
+  if (isRecord(library.traits)) library.traits = soundFields(library.traits, TRAITS, 'traits.', warn)
   for (const [list, { needs, may }] of Object.entries(LISTS)) {
     const entries = library[list]
     if (!Array.isArray(entries)) continue

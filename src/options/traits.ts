@@ -46,7 +46,7 @@ export interface Traits {
   readonly joinedMeshes?: readonly string[]
 }
 
-/** Of characters whose models say no more than who they are. */
+/** Of characters whose models tell no more than who they are. */
 const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
   Object.entries<Traits>({
     sarah: {
@@ -82,7 +82,14 @@ const TRAITS: ReadonlyMap<string | null | undefined, Traits> = new Map(
 
 const NONE: Traits = Object.freeze({})
 
-/** What is special about the character of that id. */
-export function traitsOf(characterId: string | null | undefined): Traits {
-  return TRAITS.get(characterId) ?? NONE
+/** What a model's library may tell of her itself, so that it holds whatever her id is. */
+export type ToldTraits = Pick<
+  Traits,
+  'clothes' | 'portrait' | 'longHair' | 'ownRestingFingers' | 'hipCorrected'
+>
+
+/** What is special about the character of that id, and about her of whom a library tells more. */
+export function traitsOf(characterId: string | null | undefined, told?: ToldTraits): Traits {
+  const known = TRAITS.get(characterId) ?? NONE
+  return told ? { ...known, ...told } : known
 }

@@ -23,16 +23,16 @@ const PILOT_SUIT = ['spaceJumpSuit', 'SpaceLegs', 'SpaceBoots']
 const RETIRED_OUTFITS: readonly string[] = ['seraphim robot-armor', 'seraphim heavy-armor']
 const RETIRED_PROPS: readonly string[] = ['sarah bag']
 
-export function correctedOutfits({ characterId, outfits }: CharacterLibrary): Outfit[] {
-  const { clothes } = traitsOf(characterId)
+export function correctedOutfits({ characterId, traits, outfits }: CharacterLibrary): Outfit[] {
+  const { clothes } = traitsOf(characterId, traits)
   return wearables(outfits).map((authored) => {
     const outfit = correct(`${clothes} ${authored.id}`, authored)
     return RETIRED_OUTFITS.includes(`${clothes} ${outfit.id}`) ? { ...outfit, retired: true } : outfit
   })
 }
 
-export function correctedProps({ characterId, props }: CharacterLibrary): Prop[] {
-  const { clothes } = traitsOf(characterId)
+export function correctedProps({ characterId, traits, props }: CharacterLibrary): Prop[] {
+  const { clothes } = traitsOf(characterId, traits)
   return wearables(props).map((prop) =>
     RETIRED_PROPS.includes(`${clothes} ${prop.id}`) ? { ...prop, retired: true } : prop,
   )

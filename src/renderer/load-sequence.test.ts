@@ -143,6 +143,19 @@ describe('loading a character', () => {
     expect((await loadCharacter(blank(), address(LIBRARY), ALL, {})).bounds.isEmpty()).toBe(false)
   })
 
+  it('does for a stranger what her library tells of her', async () => {
+    const told = { clothes: 'sarah', hipCorrected: true }
+    const { asked, make } = recorded()
+    const avatar = await loadCharacter(
+      blank(),
+      address({ ...LIBRARY, characterId: 'mia', traits: told }),
+      ALL,
+      make,
+    )
+    expect(avatar.traits).toEqual(told)
+    expect(asked).toContain('hips')
+  })
+
   it('refuses a natural stance that is no body pose, unless she keeps her rest pose', async () => {
     const { make } = recorded()
     const options = () => ({

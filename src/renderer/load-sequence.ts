@@ -187,7 +187,7 @@ function adoptModel(
     warn('3D library, left out:', what)
   })
   avatar.characterId = library?.characterId ?? null
-  avatar.traits = traitsOf(avatar.characterId)
+  avatar.traits = traitsOf(avatar.characterId, library?.traits)
   return library
 }
 

@@ -3,6 +3,7 @@ import { isRecord } from './record'
 export type Test = (value: unknown) => boolean
 
 export const isText: Test = (value) => typeof value === 'string'
+export const isFlag: Test = (value) => typeof value === 'boolean'
 export const isId: Test = (value) => isText(value) && value !== ''
 export const isList: Test = Array.isArray
 export const isNames: Test = (value) => Array.isArray(value) && value.every(isText)
