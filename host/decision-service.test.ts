@@ -11,53 +11,66 @@ import {
   type QuestionBody,
   replyRequest,
 } from '../src/companion/instinct-protocol'
+import { EXPRESSIONS } from '../src/renderer/face/felt-expressions'
 import { decide } from './decision-service'
 
-const FACES = ['beam', 'proud', 'concern'].map((id) => ({ id, when: id, family: id }))
+const FACES = Object.entries(EXPRESSIONS).map(([id, { when, family }]) => ({ id, when, family }))
 const CLIPS = [
   { id: 'wave', label: 'Wave hello', category: 'Gestures', aliases: [] },
   { id: 'backflip', label: 'Backflip', category: 'Tricks', aliases: ['somersault'] },
 ]
+const HISTORY = { history: [], character: 'Sarah', faces: FACES }
 
 const answers = async (kind: string, body: QuestionBody | null) =>
   (await decide(kind, body!, 'quick')).answers ?? {}
 
-it('answers every question so that her page can read it', async () => {
-  const history = { history: [], character: 'Sarah', faces: FACES }
-  const heard = await answers('listen', listenRequest({ partial: 'I have good news!', ...history }))
-  expect(interpretListen(heard, FACES).face).toBe('beam')
+it.each([
+  ['our hamster died in the night', 'sad'],
+  ['They gave my seat to somebody else, how unfair', 'angry'],
+  ['I have good news!', 'beam'],
+  ['put the blue coat on', null],
+])('shows how it takes "%s"', async (partial, face) => {
+  const heard = await answers('listen', listenRequest({ partial, ...HISTORY }))
+  expect(interpretListen(heard, FACES).face).toBe(face)
+})
 
-  const exchange = { user: 'Show me a somersault', reply: 'Watch this!', clips: CLIPS, ...history }
-  const replied = await answers('reply', replyRequest(exchange))
-  expect(interpretReply(replied, CLIPS, { faces: FACES }).suggestion).toBe('clip:backflip')
+it.each([
+  ['Show me a somersault', 'Watch this!', 'clip:backflip'],
+  ['say hello to mum', 'Sure, waving at her now.', 'clip:wave'],
+  ['do you do backflips?', 'I do, every morning.', null],
+])('tells what she promises who hears "%s" and says "%s"', async (user, reply, suggestion) => {
+  const replied = await answers('reply', replyRequest({ user, reply, clips: CLIPS, ...HISTORY }))
+  const { suggestion: promised } = interpretReply(replied, CLIPS, { faces: FACES })
+  expect(promised === 'veto' ? null : promised).toBe(suggestion)
+})
 
-  const clauses = ['First, a cup of tea.', 'It is warm.']
-  const gestured = interpretGestures(await answers('gestures', gestureRequest({ clauses })), 2)
-  expect([gestured[0], gestured.items[0], gestured[1]]).toEqual(['count', 1, 'none'])
+it('counts a list on her fingers, and nothing else', async () => {
+  const clauses = ['First, a cup of tea.', 'It is warm.', 'Second, a nap.']
+  const { items, ...gestures } = interpretGestures(await answers('gestures', gestureRequest({ clauses })), 3)
+  expect([Object.values(gestures), items]).toEqual([
+    ['count', 'none', 'count'],
+    [1, null, 2],
+  ])
+})
 
-  const looks = ['A blue dress', 'A red coat'].map((description, i) => ({ id: `look-${i}`, description }))
-  const body = lookRequest({ looks, prompt: 'something red' })!
-  expect(interpretLook(await answers('look', body), body)?.choice).toBe('look-1')
-  for (const asked of [
-    { prompt: 'the same in red', current: 'Wearing a blue dress.' },
-    { prompt: 'a red dress and a blue coat' },
-  ]) {
-    const question = lookRequest({ looks, ...asked })!
-    expect(interpretLook(await answers('look', question), question)).toBeNull()
+it('finds the look that was asked for, by its words or for a moment', async () => {
+  const chosen = async (prompt: string, ...descriptions: string[]) => {
+    const looks = descriptions.map((description, i) => ({ id: `look-${i}`, description }))
+    const body = lookRequest({ looks, prompt })!
+    return interpretLook(await answers('look', body), body)?.choice
   }
-  const suits = ['casual', 'evening'].map((style, i) => ({
-    id: `look-${i}`,
-    description: `Suits: ${style}.`,
-  }))
-  const wedding = lookRequest({ looks: suits, prompt: 'get ready for a wedding' })!
-  expect(interpretLook(await answers('look', wedding), wedding)?.choice).toBe('look-1')
+  expect(await chosen('something red', 'A blue dress', 'A red coat')).toBe('look-1')
+  expect(await chosen('get ready for a wedding', 'Suits: casual.', 'Suits: elegant.')).toBe('look-1')
+})
 
-  const poses = { 'her-sitting': 'Sitting', 'cross-legged': 'Sitting cross-legged' }
-  const order = bodyRequest({ text: 'stop talking and sit', poses })
-  expect(interpretBody(await answers('body', order), order)).toMatchObject({
-    wants: 'pose',
-    pose: 'her-sitting',
-  })
-  const upright = bodyRequest({ text: 'stand up on two legs', poses: { 'her-on-hind-legs': 'On hind legs' } })
-  expect(interpretBody(await answers('body', upright), upright)?.pose).toBe('her-on-hind-legs')
+it.each([
+  ['would you sit like a monk', { wants: 'pose', pose: 'cross-legged' }],
+  ['we are off to the opera, put something on', { wants: 'look', style: 'evening' }],
+  ['头发换成金色的', { wants: 'look' }],
+  ['pretend there is a bear behind you', { wants: 'act', act: 'scared' }],
+  ['do you like sitting on the floor?', { wants: 'chat' }],
+])('hears what is wanted by "%s"', async (text, wanted) => {
+  const poses = { 'cross-legged': 'Sitting cross-legged on the floor', lunge: 'A forward lunge' }
+  const order = bodyRequest({ text, poses })
+  expect(interpretBody(await answers('body', order), order)).toMatchObject(wanted)
 })

@@ -20,8 +20,8 @@ export interface Example extends Sentence {
 const MEANING = { most: 0.6, half: 800 }
 /** How freely an example may be taken for another option than its own. */
 const DOUBT = 0.05
-/** How much surer a better score makes. */
-const SURENESS = 8
+/** How much surer a better score makes: the more others there are, the more of them have some chance. */
+const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
 
 /**
  * Weighs sentences against options that it knows by examples. It is a regression over how alike the sentence is to
@@ -119,7 +119,8 @@ export class Judge {
 const groupOf = (option: string): string => option.split(' ')[0]
 
 function shares(scores: ArrayLike<number>): readonly number[] {
-  const odds = Array.from(scores, (score) => Math.exp(SURENESS * score))
+  const sureness = surenessAmong(scores.length)
+  const odds = Array.from(scores, (score) => Math.exp(sureness * score))
   const all = odds.reduce((sum, each) => sum + each, 0)
   return odds.map((each) => each / all)
 }

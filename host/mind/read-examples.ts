@@ -3,11 +3,30 @@ import { readFileSync } from 'node:fs'
 /** Sentences by the option that they are examples of. */
 export type Examples = Readonly<Record<string, readonly string[]>>
 
+const read = new Map<string, Examples>()
+
 /**
- * Reads a file of `examples/`: "# " and an option, then its sentences, parted by slashes and new lines. What stands
+ * The sentences of a file of `examples/`: "# " and an option, then its sentences, parted by slashes and new lines. What stands
  * before the first option is for whoever reads the file.
  */
 export function examplesOf(name: string): Examples {
+  const examples = read.get(name) ?? readFrom(name)
+  read.set(name, examples)
+  return examples
+}
+
+/** Those of the options that are offered, also under their id in a list of several kinds, as "clip:wave" is "wave". */
+export function examplesFor(options: readonly string[], examples: Examples): Examples {
+  const ofKind = (option: string) =>
+    Object.entries(examples).filter(([known]) => known === option || known.split(' ')[0] === option)
+  const known = (option: string) =>
+    [ofKind(option), ofKind(option.replace(/^clip:/, ''))].find(({ length }) => length)
+  return Object.fromEntries(
+    options.map((option) => [option, known(option)?.flatMap(([, sentences]) => sentences) ?? []]),
+  )
+}
+
+function readFrom(name: string): Examples {
   const text = readFileSync(new URL(`examples/${name}.txt`, import.meta.url), 'utf8')
   const [, ...sections] = text.split(/^# /m)
   return Object.fromEntries(
