@@ -1,16 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { createRequire } from 'node:module'
-import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 import { defineConfig, type Plugin } from 'vite'
 import { displayTable } from './src/portrait/bake-display'
+import { decoderWorker } from './vite.decoder'
 import { shapeTextures } from './vite.shapes'
-
-const require = createRequire(import.meta.url)
-
-/** The texture decoder's worker body and constants: statics that the loader's type leaves out. */
-type LoaderInternals = Record<'EngineFormat' | 'EngineType' | 'TranscoderFormat' | 'BasisFormat', object> & {
-  BasisWorker: () => void
-}
 
 /**
  * Writes the page's document and the texture decoder's worker as files of their own.
@@ -54,15 +46,6 @@ function displayTables(): Plugin {
         this.emitFile({ type: 'asset', fileName: `vendor/color/${name}.rgba16f`, source: displayTable(name) })
     },
   }
-}
-
-async function decoderWorker(): Promise<string> {
-  const loader = KTX2Loader as unknown as LoaderInternals
-  const decoder = await readFile(require.resolve('three/examples/jsm/libs/basis/basis_transcoder.js'), 'utf8')
-  const constants = (['EngineFormat', 'EngineType', 'TranscoderFormat', 'BasisFormat'] as const).map(
-    (name) => `const _${name} = ${JSON.stringify(loader[name])}`,
-  )
-  return [...constants, decoder, `;(${loader.BasisWorker})()`].join('\n')
 }
 
 /** Has the browser compile a file's functions beside the page's thread as it comes, instead of one by one as they run. */
