@@ -6,11 +6,11 @@ import type { FrameState, VoiceSignal, WorldPoint } from '../../src/renderer/fra
 import type { ImagePoint, ViewRect } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 import { presentationState } from '../../src/stage/desktop-frame'
-import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
+import { applyAvatarQuality, renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
 import { isMoving } from '../../src/stage/her-moves'
 import { lookThumbnail } from '../../src/stage/look-thumbnail'
-import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
+import type { Quality } from '../../src/stage/quality'
 import { AvatarRenderBuffer } from '../../src/stage/render-surface'
 import { wheelInput } from '../../src/stage/wheel-input'
 import {
@@ -237,8 +237,14 @@ export class HerWindow {
   private followQuality(): void {
     const { avatar, quality } = this
     if (avatar.renderProfile.performance === quality) return
-    const profile = renderProfileOf(qualityOf(quality))
-    avatar.renderProfile = characterRenderProfile(profile, quality, avatar.characterId)
+    const chosen = avatar.options?.selection
+    const textures = applyAvatarQuality(avatar, quality, avatar.height)
+    // It wrote "minimal" where the panel says "eco".
+    if (chosen) avatar.options!.select({ ...chosen })
+    textures.then(
+      () => this.repaint(),
+      (error) => console.error(error),
+    )
     this.resize()
   }
 
