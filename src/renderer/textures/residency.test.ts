@@ -24,15 +24,25 @@ it('never takes a picture above the level while there is a smaller one', () => {
 
 it('starts nothing more after a failure, and rejects once all that runs has ended', async () => {
   const started: number[] = []
-  let ended = 0
+  let endFirst = () => {}
+  const first = new Promise<void>((resolve) => {
+    endFirst = resolve
+  })
   const visit = async (item: number) => {
     started.push(item)
-    await new Promise((resolve) => setTimeout(resolve, item === 2 ? 5 : 20))
     if (item === 2) throw new Error('second')
-    ended++
+    await first
   }
-  await expect(forEachAsset([1, 2, 3, 4, 5], visit, 2)).rejects.toThrow('second')
-  expect({ started, ended }).toEqual({ started: [1, 2], ended: 1 })
+  let isOver = false
+  const all = forEachAsset([1, 2, 3, 4, 5], visit, 2).finally(() => {
+    isOver = true
+  })
+  all.catch(() => {})
+  await new Promise((resolve) => setTimeout(resolve))
+  expect({ started, isOver }).toEqual({ started: [1, 2], isOver: false })
+  endFirst()
+  await expect(all).rejects.toThrow('second')
+  expect(started).toEqual([1, 2])
 })
 
 it('holds the place of a garment with every attribute that its shading depends on', async () => {
