@@ -150,7 +150,7 @@ async function start(): Promise<void> {
   }
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
-  posing = avatar.options && new Posing(avatar, her.walks)
+  posing = avatar.poseDirector && new Posing(avatar, avatar.poseDirector, her.walks)
   openMoves(her, posing, avatar.options && (await openLooks(her, usual)))
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.

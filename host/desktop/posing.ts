@@ -1,5 +1,5 @@
 import { type LookSelection, samePose } from '../../src/options/look-selection'
-import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
+import type { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
 import { apart, hipHeight } from '../../src/poses/solve/standing-feet'
 import type { PostureName } from '../../src/poses/written/body-language'
@@ -67,7 +67,6 @@ export interface Moment {
 
 /** Changes the pose she is in as the user asks in words. */
 export class Posing {
-  private readonly director: AvatarPoseDirector
   private readonly poses: JointedPoses
   private readonly made: ToldPoses
   private seen: LookSelection = {}
@@ -79,15 +78,13 @@ export class Posing {
   /** What she held after it. In anything else, "a bit more" says nothing. */
   private since: HeldPose | null = null
 
-  /** Throws for a character without a library of poses. */
   constructor(
     private readonly avatar: Avatar3D,
+    private readonly director: AvatarPoseDirector,
     private readonly stage: Pick<StageWalks, 'facing'>,
   ) {
-    this.director = new AvatarPoseDirector(avatar)
-    this.poses = new JointedPoses(avatar, this.director)
+    this.poses = new JointedPoses(avatar, director)
     this.made = new ToldPoses(this.poses)
-    avatar.poseDirector = this.director
     this.seen = avatar.options!.selection
   }
 

@@ -4,10 +4,8 @@ import { Stylist, type StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import { LookPreview, type LookPreviewOptions } from '../looks/look-preview'
-import { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import { PoseStudio, type PoseStudioOptions } from '../poses/studio/pose-studio'
 import { POSE_LIBRARY, type PoseLibrary, poseById } from '../poses/written/pose-library'
-import type { Avatar3D } from '../renderer/avatar3d'
 import { TurnBreaks } from '../talk/turn-breaks'
 import { HerSpeech, type HerSpeechOptions } from '../talk/words/her-speech'
 import { TalkFeed, type TalkFeedOptions } from '../talk/words/talk-feed'
@@ -24,8 +22,6 @@ export interface Collaborators {
   herSpeech(options: HerSpeechOptions): HerSpeech
   turnBreaks(): TurnBreaks
   segments(callbacks: SegmentCallbacks): TranscriptSegments
-  /** Fails when her body can't be posed. */
-  poseDirector(avatar: Avatar3D): AvatarPoseDirector
   lookPreview(options: LookPreviewOptions): LookPreview
   poseStudio(options: PoseStudioOptions): PoseStudio
   stylist(options: StylistOptions): Stylist
@@ -39,7 +35,6 @@ export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
   talkFeed: (options: TalkFeedOptions) => new TalkFeed(options),
-  poseDirector: (avatar: Avatar3D) => new AvatarPoseDirector(avatar),
   lookPreview: (options: LookPreviewOptions) => new LookPreview(options),
   poseStudio: (options: PoseStudioOptions) => new PoseStudio(options),
   stylist: (options: StylistOptions) => new Stylist(options),

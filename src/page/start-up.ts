@@ -23,7 +23,7 @@ export async function startUp(page: Page): Promise<void> {
     avatar = createAvatar(page)
     await loadAvatar(page, avatar)
     const dressed = await dress(page, avatar)
-    attachPoses(page, avatar)
+    if (!avatar.poseDirector) post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
     const warm = warmUp(avatar, () => sleep(0))
     await page.studios.open()
@@ -124,15 +124,6 @@ async function wears(
     return true
   } catch {
     return false
-  }
-}
-
-/** She does without held poses when their director can't be built. */
-function attachPoses({ collaborators }: Page, avatar: Avatar3D): void {
-  try {
-    avatar.poseDirector = collaborators.poseDirector?.(avatar) ?? null
-  } catch (error) {
-    post('warning', { message: `poses: ${messageOf(error)}` })
   }
 }
 

@@ -230,7 +230,7 @@ export class Avatar3D {
   handLayer: AvatarHands | null = null
   inertia: AvatarInertia | null = null
   talkLayer: AvatarTalk | null = null
-  /** Set by the page once she has loaded. */
+  /** Null for a character without poses. */
   poseDirector: AvatarPoseDirector | null = null
   performerRig: slots.PerformerRig | null = null
   performerRenderBudget: slots.PerformerBudget | null = null

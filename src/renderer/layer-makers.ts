@@ -5,6 +5,7 @@ import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { CharacterLibrary } from '../options/character-library'
+import type { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import type { ClearanceConfig } from '../skin/cloth/clearance-config'
 import type { AvatarTalk } from '../talk/avatar-talk'
 import type { Avatar3D } from './avatar3d'
@@ -51,4 +52,5 @@ export interface LayerMakers {
   hands?(avatar: Avatar3D): Promise<AvatarHands>
   talk?(avatar: Avatar3D): Promise<AvatarTalk>
   inertia?(avatar: Avatar3D): Promise<AvatarInertia>
+  poseDirector?(avatar: Avatar3D): Promise<AvatarPoseDirector>
 }

@@ -55,6 +55,7 @@ export const LAYERS: LayerMakers = {
   hands: async (avatar) => (await late()).hands(avatar),
   talk: async (avatar) => (await late()).talk(avatar),
   inertia: async (avatar) => (await late()).inertia(avatar),
+  poseDirector: async (avatar) => (await late()).poseDirector(avatar),
 }
 
 const late = async () => (await import('./late-layers')).LATE_LAYERS

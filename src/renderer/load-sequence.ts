@@ -295,7 +295,7 @@ async function buildMotion(
   else avatar.motion = motion
 }
 
-/** Hands, talking and the easing of arms. Each may fail alone. */
+/** Hands, talking, the easing of arms and held poses. Each may fail alone. */
 async function buildBodyLayers(avatar: Avatar3D, make: LayerMakers): Promise<void> {
   if (!avatar.options) return
   if (make.hands) {
@@ -311,6 +311,10 @@ async function buildBodyLayers(avatar: Avatar3D, make: LayerMakers): Promise<voi
   if (avatar.handLayer && make.inertia) {
     const inertia = await orWarn('3D inertia:', () => make.inertia!(avatar))
     if (!avatar.disposed) avatar.inertia = inertia
+  }
+  if (make.poseDirector) {
+    const director = await orWarn('3D poses:', () => make.poseDirector!(avatar))
+    if (!avatar.disposed) avatar.poseDirector = director
   }
 }
 
