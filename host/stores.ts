@@ -40,7 +40,7 @@ export async function openStores(folder: string): Promise<Stores> {
   }
 
   const methods = new Map<string, (call: Call, slug: string) => Reply | Promise<Reply>>([
-    ['looks-list', (_, slug) => ({ ok: true, value: kept.looks[slug] ?? [] })],
+    ['looks-list', (_, slug) => ({ ok: true, value: newestFirst(kept.looks[slug]) })],
     [
       'looks-save',
       async (call, slug) => {
@@ -73,7 +73,13 @@ export async function openStores(folder: string): Promise<Stores> {
         return { ok: true, value: { id } }
       },
     ],
-    ['taste-get', (_, slug) => ({ ok: true, value: kept.taste[slug] ?? { liked: [], passed: [] } })],
+    [
+      'taste-get',
+      (_, slug) => {
+        const { liked, passed } = kept.taste[slug] ?? {}
+        return { ok: true, value: { liked: newestFirst(liked), passed: newestFirst(passed) } }
+      },
+    ],
     [
       'taste-add',
       async (call, slug) => {
@@ -85,7 +91,7 @@ export async function openStores(folder: string): Promise<Stores> {
         return { ok: true }
       },
     ],
-    ['poses-list', () => ({ ok: true, poses: kept.poses })],
+    ['poses-list', () => ({ ok: true, poses: newestFirst(kept.poses) })],
     [
       'poses-get',
       (call) => {
@@ -104,7 +110,7 @@ export async function openStores(folder: string): Promise<Stores> {
         }
         kept.poses.push(saved)
         await save()
-        return { ok: true, saved, poses: kept.poses }
+        return { ok: true, saved, poses: newestFirst(kept.poses) }
       },
     ],
     [
@@ -114,7 +120,7 @@ export async function openStores(folder: string): Promise<Stores> {
         if (!renamed) return failed('That pose is gone.')
         renamed.name = call.name
         await save()
-        return { ok: true, renamed, poses: kept.poses }
+        return { ok: true, renamed, poses: newestFirst(kept.poses) }
       },
     ],
     [
@@ -122,7 +128,7 @@ export async function openStores(folder: string): Promise<Stores> {
       async (call) => {
         kept.poses = kept.poses.filter(({ id }) => id !== call.id)
         await save()
-        return { ok: true, poses: kept.poses }
+        return { ok: true, poses: newestFirst(kept.poses) }
       },
     ],
     [
@@ -147,6 +153,9 @@ export async function openStores(folder: string): Promise<Stores> {
     },
   }
 }
+
+/** Entries are kept in the order in which they came. */
+const newestFirst = <Entry>(entries: readonly Entry[] = []): readonly Entry[] => entries.toReversed()
 
 /** A kept pose as the page reads it: in its solver's form, with what was solved for this character. */
 function given({ spec, solve, solved, ...pose }: Item, slug: string): Item {

@@ -31,7 +31,7 @@ export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPla
 function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefined {
   const catalogue = host.catalogue()
   if (!catalogue || !rules) return undefined
-  return host.savedLooks().findLast(({ selection }) => {
+  return host.savedLooks().find(({ selection }) => {
     const measured = measureLook(catalogue, selection)
     return hasAsked(readChange(rules, measured, 'swap_piece', prompt), measured)
   })

@@ -220,9 +220,9 @@ describe('looks', () => {
     const saved = (name: string, garments: string) => ({ id: name, name, selection: { garments } })
     her = herBody({
       savedLooks: () => [
-        saved('Old dress', 'brief+dress+sandals'),
-        saved('Party', 'brief+dress+strap-heels'),
         saved('Jeans', 'tie-top+chain-pants+strap-heels'),
+        saved('Party', 'brief+dress+strap-heels'),
+        saved('Old dress', 'brief+dress+sandals'),
       ],
     })
     expect(await text('put on the dress I saved')).toBe('Here you go: Party, from My Looks.')

@@ -49,7 +49,7 @@ export interface StylistOptions {
   wearPreset(id: string): boolean
   /** Has her stand up for good, whatever pose she is in. */
   getUp(): void
-  /** My Looks, the newest last. */
+  /** My Looks, the newest first. */
   savedLooks(): readonly SavedLook[]
   /** Puts what she wears into My Looks. */
   saveWorn(): Promise<boolean>

@@ -1,4 +1,5 @@
 import type { NewLook, SavedLook } from '../looks/look-preview'
+import { dated, newestFirst } from '../poses/studio/kept'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { isRecord } from '../skeleton/record'
 import { store, tellUser } from './bridge'
@@ -11,7 +12,7 @@ const PICTURE_TRIES = 6 // frames
 /** Reads My Looks from the app. Refused, the list is empty. */
 export async function loadMyLooks({ studios, address: { slug } }: Page): Promise<void> {
   const { ok, value } = await store({ method: 'looks-list', slug })
-  studios.mine = ok && Array.isArray(value) ? value.flatMap(readSavedLook) : []
+  studios.mine = ok && Array.isArray(value) ? newestFirst(value).flatMap(readSavedLook) : []
 }
 
 /** Wears a built-in or a saved look of the menu: "builtin:" or "mine:" and an id. */
@@ -60,7 +61,7 @@ export async function saveMyLook(
   const reply = await store({
     method: 'looks-save',
     slug: page.address.slug,
-    look: { ...look, thumbnail },
+    look: dated({ ...look, thumbnail }),
   })
   if (!reply.ok) throw new Error(reply.error || 'Could not save')
   await loadMyLooks(page)

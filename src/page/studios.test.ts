@@ -224,6 +224,20 @@ describe('the studio', () => {
     expect(notices()).toEqual(['That look is no longer available.'])
   })
 
+  it.each([
+    ['arrival', (kept: object[]) => kept],
+    ['age', (kept: object[]) => kept.toReversed()],
+  ])('knows what the user kept last from an app that keeps things in order of %s', async (_, ordered) => {
+    const kept = ordered(
+      [1, 2, 3].map((at) => ({ id: `s${at}`, name: 'Red', selection: {}, description: `${at}`, at })),
+    )
+    replies['looks-list'] = { ok: true, value: kept }
+    replies['taste-get'] = { ok: true, value: { liked: kept, passed: [] } }
+    await page.studios.open()
+    expect(page.studios.mine.map(({ id }) => id)).toEqual(['s3', 's2', 's1'])
+    expect(page.studios.taste.recent().liked).toEqual(['3', '2', '1'])
+  })
+
   it('answers true only for what the app has done', async () => {
     const { saveLook, removeLook, keepLook, putBack } = commandObject(page)
     expect(await saveLook()).toBe(false)

@@ -31,7 +31,7 @@ export class Studios {
   readonly poseLibrary: PoseLibrary | null
   readonly lookParts: LookParts | null
 
-  /** My Looks, as the app last gave them. */
+  /** My Looks, as the app last gave them, the newest first. */
   mine: readonly SavedLook[] = []
   readonly taste: Taste
   /** How the plan under way was asked for. */

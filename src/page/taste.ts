@@ -1,4 +1,5 @@
 import type { TasteEntry, TasteMemory } from '../body/stylist'
+import { dated, newestFirst } from '../poses/studio/kept'
 import { isRecord } from '../skeleton/record'
 import { type StoreReply, store } from './bridge'
 
@@ -25,11 +26,12 @@ export class Taste implements TasteMemory {
 
   add(kind: 'liked' | 'passed', entry: TasteEntry): void {
     this[kind] = [entry, ...this[kind]].slice(0, KEPT)
-    store({ method: 'taste-add', slug: this.slug, kind, entry })
+    store({ method: 'taste-add', slug: this.slug, kind, entry: dated(entry) })
   }
 }
 
-const entries = (value: unknown): TasteEntry[] => (Array.isArray(value) ? value.filter(isRecord) : [])
+const entries = (value: unknown): TasteEntry[] =>
+  Array.isArray(value) ? newestFirst(value.filter(isRecord)) : []
 
 function inWords({ description, title }: TasteEntry): string[] {
   const words = description || title

@@ -1,6 +1,7 @@
 import type { JointAngles } from '../body/joint-angles'
 import type { PoseLibrary } from '../written/pose-library'
 import type { WrittenPoseSpec } from '../written/written-pose'
+import { dated } from './kept'
 
 /** What is asked of the app's keeping of poses. */
 export type PoseStoreCall =
@@ -60,7 +61,7 @@ export function myPosesStore(
       const written = JSON.stringify(pose.spec)
       const entry = POSE_LIBRARY.find(({ spec }) => JSON.stringify(spec) === written)
       if (!entry) return { ok: false, error: 'On iPhone, poses from the Pose Library can be saved.' }
-      return ask({ method: 'poses-save', pose: { ...pose, solve: entry.solve } })
+      return ask({ method: 'poses-save', pose: dated({ ...pose, solve: entry.solve }) })
     },
     rename: (id, name) => ask({ method: 'poses-rename', id, name }),
     remove: (id) => ask({ method: 'poses-delete', id }),

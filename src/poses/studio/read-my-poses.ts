@@ -3,6 +3,7 @@ import { SIDES } from '../../skeleton/sides'
 import { ANGLES, type JointAngles, zeroAngles } from '../body/joint-angles'
 import type { PoseSpec } from '../solve/pose-spec'
 import type { WrittenPoseSpec } from '../written/written-pose'
+import { newestFirst } from './kept'
 
 export interface MyPoseEntry {
   readonly id: string
@@ -20,10 +21,10 @@ export interface MyPose {
   readonly solved: { readonly rig: string; readonly angles: JointAngles } | null
 }
 
-/** The list of My Poses, without what can't be read. */
+/** The list of My Poses, the newest first, without what can't be read. */
 export function readMine(value: unknown): MyPoseEntry[] {
   if (!Array.isArray(value)) return []
-  return value.filter(isRecord).flatMap(({ id, name, prompt }) => {
+  return newestFirst(value.filter(isRecord)).flatMap(({ id, name, prompt }) => {
     if (!id) return []
     return { id: String(id), name: text(name), ...(typeof prompt === 'string' && { prompt }) }
   })
