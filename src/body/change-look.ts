@@ -70,11 +70,16 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const { prompt = '' } = plan
   const [wardrobe, avatar] = [catalogue(), getAvatar()]
   const current = avatar?.options?.selection
-  if (!wardrobe || !current) return { prompt: lookPrompt(plan), extra: stylist.extra() }
+  if (!wardrobe || !current) return { prompt, meant: lookPrompt(plan), extra: stylist.extra() }
   const worn = { catalogue: wardrobe, current, seed: now() | 0 }
   const sets = ALL_CLOTHES.test(prompt) ? null : setsInShoes(worn, prompt)
   if (sets) return requestFor(stylist, plan, inShoes(worn, prompt, sets, looks.shown.get(avatar)))
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...changeDetail(wardrobe, current, prompt) }
+  return {
+    prompt,
+    meant: lookPrompt(plan),
+    extra: stylist.extra(),
+    ...changeDetail(wardrobe, current, prompt),
+  }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

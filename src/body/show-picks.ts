@@ -7,31 +7,39 @@ export interface ShownLook {
   readonly palette?: string
 }
 
+/** She numbers them, and people do so too: "number 2", "look 2", "第2套". */
+const NUMBERED = '(?:number|no\\.?|option|look|outfit) ?'
 /** A second is also a moment, and "first of all" only opens a sentence. */
 const ORDINALS: readonly RegExp[] = [
+  phrases(`(?<!\\bat )first(?! of all\\b)|1st|${NUMBERED}(?:1|one)`, '第[一1][套个件种]?|[一1]号|#1'),
   phrases(
-    '(?<!\\bat )first(?! of all\\b)|1st|number one|no\\.? ?1|option one|look one',
-    '第一[套个件种]?|一号',
+    `(?<!\\b(?:an?|one|per|every|split) )second|2nd|${NUMBERED}(?:2|two)|middle(?! of\\b)`,
+    '第[二2][套个件种]?|[二2]号|#2|中间(?:那[套个])?',
   ),
-  phrases(
-    '(?<!\\b(?:an?|one|per|every|split) )second|2nd|number two|no\\.? ?2|option two|look two|middle(?! of\\b)',
-    '第二[套个件种]?|二号|中间(?:那[套个])?',
-  ),
-  phrases('(?<!\\ba )third|3rd|number three|no\\.? ?3|option three|look three', '第三[套个件种]?|三号'),
+  phrases(`(?<!\\ba )third|3rd|${NUMBERED}(?:3|three)`, '第[三3][套个件种]?|[三3]号|#3'),
 ]
 const LAST = phrases('(?:last|final) (?:one|look|outfit)', '最后[一那][套个]')
+/** A number and nothing else: "2", "two please", "I'll take 2". */
+const BARE = new RegExp(
+  [
+    "^(?:(?:i|i'll|i'd|take|like|love|want|choose|pick|prefer|go|with|for|ok|okay|yes|um+|hmm+|maybe),? )*",
+    '(?:(?<first>1|one|一)|(?<second>2|two|二|两)|(?<third>3|three|三))(?:,? (?:please|then|thanks))*[ .!。！]*$',
+  ].join(''),
+  'i',
+)
 
 /** The place, from 0, of the look that a sentence picks by its order. Null without one. */
 export function ordinalOf(text: string, count = 3): number | null {
-  const place = ORDINALS.findIndex((words) => words.test(text))
+  const bare = Object.values(BARE.exec(text)?.groups ?? {}).findIndex((number) => number !== undefined)
+  const place = bare < 0 ? ORDINALS.findIndex((words) => words.test(text)) : bare
   if (place < 0) return LAST.test(text) ? count - 1 : null
   return place < count ? place : null
 }
 
 /** She is told that one is picked, but not which. */
 export const PICK_WORDS = phrases(
-  "(?:the|that|this) (?:[^ ]+ ){0,3}(?:one|look|outfit)|i (?:like|love|want|prefer|choose|pick)|i'll take|i will take|go with|go for",
-  '那套|那件|这套|那个|这个|我喜欢|我要|我选|就要|就选',
+  "(?:number|look|option) \\d+|(?:the|that|this) (?:[^ ]+ ){0,3}(?:one|look|outfit)|i (?:like|love|want|prefer|choose|pick)|i'll take|i will take|go with|go for",
+  '第.套|那套|那件|这套|那个|这个|我喜欢|我要|我选|就要|就选',
 )
 
 /** "Pinkish" is pink, but "stand up" is not tan. */

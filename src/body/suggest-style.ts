@@ -113,12 +113,12 @@ function reasonFor(lang: Language | undefined, music: string, hour: number, styl
   return hour >= LATE ? worded(lang, 'It’s getting late. ', '已经很晚了，') : ''
 }
 
-/** Answers her offer. Null when there was none. */
+/** Answers her offer. Without one a no still keeps on what she wears, and a yes is to nothing: null. */
 export async function answerOffer(stylist: Stylist, { answer, lang }: BodyPlan): Promise<StyleResult | null> {
   const { offering } = stylist
   stylist.offering = null
-  if (!offering) return null
   if (answer !== 'yes') return done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
+  if (!offering) return null
   const prompt = OFFERS.get(offering.style)?.words ?? offering.style
   return newLook(stylist, { kind: 'look', prompt, lang, source: 'rulo' }, null)
 }

@@ -14,14 +14,16 @@ export async function another(preview: LookPreview, { prompt }: { readonly promp
   const avatar = preview.dressable
   const session = preview.session?.avatar === avatar ? preview.session : null
   if (prompt === undefined && session?.ranked[session.index + 1]) await preview.showNext()
-  else await generate(preview, { prompt: prompt?.trim().slice(0, PROMPT_LENGTH) ?? session?.prompt ?? '' })
+  else if (prompt === undefined && session)
+    await generate(preview, { prompt: session.prompt, meant: session.meant })
+  else await generate(preview, { prompt: prompt?.trim().slice(0, PROMPT_LENGTH) })
 }
 
 /** Composes and ranks looks, and tries on the first. */
 export async function generate(preview: LookPreview, request: RankRequest): Promise<void> {
   const avatar = preview.dressable
   if (!avatar) return
-  const { prompt = '' } = request
+  const { prompt = '', meant = prompt } = request
   await preview.act(avatar, NOT_COMPOSED, async (valid) => {
     const session = preview.openFor(avatar)
     preview.host.release?.(avatar)
@@ -37,7 +39,7 @@ export async function generate(preview: LookPreview, request: RankRequest): Prom
     const ranking = await rank(preview, avatar, request)
     if (!valid()) return false
     if (ranking.ranked.length === 0) return tellNothing(preview, ranking)
-    Object.assign(session, ranking, { prompt, index: -1 })
+    Object.assign(session, ranking, { prompt, meant, index: -1 })
     return tryNext(preview)
   })
 }
@@ -46,7 +48,7 @@ export async function generate(preview: LookPreview, request: RankRequest): Prom
 export async function rank(
   preview: LookPreview,
   avatar: Avatar3D,
-  { prompt = '', looks, notes = [], extra = {} }: RankRequest,
+  { prompt = '', meant = prompt, looks, notes = [], extra = {} }: RankRequest,
 ): Promise<LookRanking> {
   const { host, shown } = preview
   const catalogue = preview.catalogue(avatar)
@@ -54,9 +56,9 @@ export async function rank(
   const current = avatar.options?.selection
   const batch = looks
     ? { looks, notes }
-    : generateLooks(catalogue, { prompt, current, recent: shown.get(avatar), seed: host.seed?.() })
+    : generateLooks(catalogue, { prompt: meant, current, recent: shown.get(avatar), seed: host.seed?.() })
   if (batch.looks.length === 0) return { ranked: [], notes: batch.notes, rules, provider: null }
-  const question = { prompt, character: rules?.name ?? '', ...contextOf(preview, avatar), ...extra }
+  const question = { prompt: meant, character: rules?.name ?? '', ...contextOf(preview, avatar), ...extra }
   return { ...(await rankTryOn(batch.looks, host.decide, question)), notes: batch.notes, rules }
 }
 

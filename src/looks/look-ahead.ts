@@ -62,7 +62,8 @@ export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<
         if (!fits) made.ready?.prepared.dispose()
         if (!valid()) return false
         if (made.ranked.length === 0) return tellNothing(preview, made)
-        return tryList(preview, { ...made, prompt: request.prompt, ready: fits ? made.ready : null })
+        const { prompt, meant } = request
+        return tryList(preview, { ...made, prompt, meant, ready: fits ? made.ready : null })
       })
     },
   }

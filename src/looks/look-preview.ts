@@ -202,6 +202,7 @@ export class LookPreview {
       original: { ...avatar.options?.selection },
       ranked: [],
       prompt: '',
+      meant: '',
       notes: [],
       rules: null,
       provider: null,

@@ -8,6 +8,7 @@ import type { LookRanking, TryOn } from './try-on'
 export interface Presentation extends Partial<LookRanking> {
   readonly ranked: readonly LookRecord[]
   readonly prompt?: string
+  readonly meant?: string
   /** The place of the look to show now. */
   readonly index?: number
   /** That look, made over what she wears now. */
@@ -20,14 +21,22 @@ const LAST = 'That was the last one of this batch. Another composes a fresh batc
 
 /** Tries on a look of a given list, whatever pose she has taken; true when that very look is on show. */
 export async function tryList(preview: LookPreview, list: Presentation): Promise<boolean> {
-  const { ranked, prompt = '', provider = null, notes = [], index = 0, ready } = list
+  const { ranked, prompt = '', meant = prompt, provider = null, notes = [], index = 0, ready } = list
   const avatar = preview.dressable
   if (!avatar || ranked.length === 0) {
     ready?.prepared.dispose()
     return false
   }
   const rules = list.rules ?? preview.rules(avatar)
-  Object.assign(preview.openFor(avatar), { ranked, prompt, provider, notes, rules, index: index - 1 })
+  Object.assign(preview.openFor(avatar), {
+    ranked,
+    prompt,
+    meant,
+    provider,
+    notes,
+    rules,
+    index: index - 1,
+  })
   return tryNext(preview, ready)
 }
 

@@ -36,6 +36,8 @@ export type LookContext = Partial<Pick<LookQuestion, 'taste' | 'current' | 'like
 export interface RankRequest {
   /** The user's words; empty for a surprise. */
   readonly prompt?: string
+  /** The same with what else was heard in them, for the look engine and the service. Nobody reads it to the user. */
+  readonly meant?: string
   /** Looks to rank instead of new ones, with their notes. */
   readonly looks?: readonly LookRecord[]
   readonly notes?: readonly string[]
@@ -50,6 +52,7 @@ export interface TryOn {
   /** The looks being tried, with what came with them. */
   ranked: readonly LookRecord[]
   prompt: string
+  meant: string
   notes: readonly string[]
   rules: LookRules | null
   provider: StylingProvider | null

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
+import type { Decision } from '../companion/decisions'
 import { type BodyAnswer, bodyCommand } from './body-command'
 import type { Page } from './page'
 
@@ -39,4 +40,26 @@ describe('a request that takes long to understand', () => {
     expect(await vague).toMatchObject({ ok: false, text: 'Not done: cancelled' })
     expect(her.worn).toEqual([])
   })
+})
+
+it.each([
+  ['no', 'Done: Okay, I’ll keep this on.'],
+  ['yes please', 'Not done: I couldn’t do that.'],
+  ['save it', 'Not done: There’s nothing new to save right now.'],
+  ['number 2', 'Not done: There’s no show on right now.'],
+])('changes nothing for an answer to no question: %s', async (answer, text) => {
+  const done = bodyCommand(page, 'look', answer)
+  await vi.runAllTimersAsync()
+  expect([(await done).text, her.worn]).toEqual([text, []])
+})
+
+it('lets the user read their own words, and no others', async () => {
+  her.decide = async ({ kind }) =>
+    kind === 'body'
+      ? ({ kind, wants: 'look', probability: 0.9, style: 'winter', garment: 'coat' } as unknown as Decision)
+      : null
+  void bodyCommand(page, 'look', 'it is freezing, dress for that')
+  await vi.runAllTimersAsync()
+  expect(her.wears().garments).toContain('coat')
+  expect(her.looks.state.prompt).toBe('it is freezing, dress for that')
 })

@@ -1,4 +1,5 @@
 import type { BodyPlan, PlanKind } from '../body/body-plan'
+import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf } from '../body/sentence'
 import { messageOf } from './bridge'
@@ -34,7 +35,8 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   route.expect(turn)
   const words = prompt.slice(0, PROMPT).trim()
   const read = words ? await route.plan(words).catch(() => null) : null
-  const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
+  const asked = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
+  const plan = (!read && lateAnswer(words)) || asked
 
   page.instinct?.pause()
   let failure = 'she is busy with another request.'

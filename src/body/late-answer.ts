@@ -1,0 +1,28 @@
+import { classifyBody } from './body-intent'
+import type { BodyPlan } from './body-plan'
+import { consentOf } from './consent'
+import { langOf, promptOf, sentenceOf } from './sentence'
+import { ordinalOf } from './show-picks'
+import { wishesIn } from './unfinished'
+
+const LONGEST = 40 // characters
+
+/**
+ * The plan of a line that only answers, for when nothing is asked any more: "no", "yes please", "the second one", "save
+ * it". It changes nothing she wears, where any other line would be a wish. Null for a line that is no answer.
+ */
+export function lateAnswer(text: string): BodyPlan | null {
+  const sentence = sentenceOf(text)
+  if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0) return null
+  const said = {
+    prompt: promptOf(sentence),
+    lang: langOf(sentence),
+    source: 'rules',
+    explicit: true,
+  } as const
+  const { kind } = classifyBody(sentence, { preview: 'look' }) ?? {}
+  if (kind === 'save') return { ...said, kind }
+  if (ordinalOf(sentence) !== null) return { ...said, kind: 'pick' }
+  const answer = kind === 'discard' ? 'no' : consentOf(sentence)
+  return answer && { ...said, kind: 'consent', answer }
+}
