@@ -133,7 +133,9 @@ describe('a hint', () => {
     her.decide = async (request) => (request.kind === 'body' ? decided('look', { style: 'winter' }) : null)
     expect(heard('r1', 'it is freezing, dress for that')).toBe(false)
     await pass(1000)
-    expect(her.looks.state.prompt).toBe('it is freezing, dress for that · winter')
+    expect(her.looks.session?.meant).toBe('it is freezing, dress for that · winter')
+    // Which is nothing for the user to read.
+    expect(her.looks.state.prompt).toBe('it is freezing, dress for that')
   })
 
   it.each([

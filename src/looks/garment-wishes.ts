@@ -12,99 +12,132 @@ export interface GarmentKind {
   readonly near?: readonly string[]
 }
 
-/** Earlier kinds claim their words first: "denim pants" are jeans and no trousers. */
-export const GARMENT_KINDS: readonly GarmentKind[] = Object.freeze([
+/** What people call a kind: whole English words and Chinese ones, as sources of patterns. */
+interface Called extends Omit<GarmentKind, 'words'> {
+  readonly en: string
+  readonly zh: string
+}
+
+/**
+ * All that clothes are called, and the one place where it is said which garment of hers is what: by its label, as the
+ * user reads and hears it. Earlier kinds claim their words first: "denim pants" are jeans and no trousers.
+ */
+const CALLED: readonly Called[] = [
   {
     kind: 'swimwear',
     say: 'a swimsuit',
-    words: /\b(?:bikini|swim ?suit|swimwear|bathing suit)s?\b|比基尼|泳衣|泳装/gi,
+    en: '(?:bikini|swim ?suit|swimwear|bathing suit)s?',
+    zh: '比基尼|泳衣|泳装',
     label: /bikini|swim/i,
   },
   {
     kind: 'jeans',
     say: 'jeans',
-    words: /\b(?:jeans|denim (?:pants|trousers))\b|牛仔裤/gi,
+    en: 'jeans|denim (?:pants|trousers)',
+    zh: '牛仔裤',
     label: /\bjeans?\b/i,
   },
-  { kind: 'shorts', say: 'shorts', words: /\bshorts\b|短裤/gi, label: /\bshorts\b/i },
+  { kind: 'shorts', say: 'shorts', en: 'shorts', zh: '短裤', label: /\bshorts\b/i },
   {
     kind: 'pants',
     say: 'trousers',
-    words: /\b(?:pants|trousers|slacks)\b|(?<!牛仔|短)裤子|长裤|西裤|(?<![牛仔短长西])裤(?!子)/gi,
+    en: 'pants|trousers|slacks',
+    zh: '(?<!牛仔|短)裤子|长裤|西裤|(?<![牛仔短长西])裤(?!子)',
     label: /\b(?:pants|trousers|jeans)\b/i,
     near: ['shorts', 'skirt'],
   },
   {
     kind: 'dress',
     say: 'a dress',
-    words: /\b(?:dress|gown|sundress)\b(?!\s*up\b)|连衣裙|长裙礼服|礼服/gi,
+    en: '(?:dress|gown|sundress)(?!\\s*up\\b)',
+    zh: '连衣裙|长裙礼服|礼服',
     label: /\bdress\b/i,
     near: ['skirt'],
   },
   {
     kind: 'skirt',
     say: 'a skirt',
-    words: /\bskirts?\b|短裙|长裙|半身裙/gi,
+    en: 'skirts?',
+    zh: '短裙|长裙|半身裙',
     label: /\bskirt\b/i,
     near: ['dress'],
   },
   {
     kind: 'skirt-or-dress',
     say: 'a dress or skirt',
-    words: /裙子|(?<![连衣短长半身])裙(?!子)/g,
+    en: '(?!)', // English has no word for either
+    zh: '裙子|(?<![连衣短长半身])裙(?!子)',
     label: /\b(?:skirt|dress)\b/i,
   },
   {
     kind: 'coat',
     say: 'a coat',
-    words: /\b(?:(?:rain|over)?coat|jacket|blazer|trench|parka)s?\b|外套|夹克|大衣|风衣/gi,
+    en: '(?:(?:rain|over)?coat|jacket|blazer|trench|parka)s?',
+    zh: '外套|夹克|大衣|风衣',
     label: /\bcoat|jacket|armou?r\b/i,
   },
-  { kind: 'armor', say: 'armour', words: /\barmou?r\b|盔甲|铠甲/gi, label: /armou?r/i },
+  { kind: 'armor', say: 'armour', en: 'armou?r', zh: '盔甲|铠甲', label: /armou?r/i },
   {
     kind: 'top',
     say: 'a top',
-    words:
-      /\b(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top|sweater|sweatshirt|hoodie|jumper)s?\b|(?<!\bon )\btops?\b(?! (?:of|right|left|corner)\b)|上衣|衬衫|T恤|毛衣|卫衣|背心/gi,
+    en: [
+      '(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top|sweater|sweatshirt|hoodie|jumper)s?',
+      '|(?<!\\bon )tops?(?! (?:of|right|left|corner|bar|window)\\b)',
+    ].join(''),
+    zh: '上衣|衬衫|T恤|毛衣|卫衣|背心',
     label: /shirt|blouse|tank|top|sweater|sweatshirt|bra/i,
   },
-  { kind: 'boots', say: 'boots', words: /\bboots?\b|靴/gi, label: /\bboots?\b/i },
+  { kind: 'boots', say: 'boots', en: 'boots?', zh: '靴子?', label: /\bboots?\b/i },
   {
     kind: 'heels',
     say: 'heels',
-    words: /\b(?:(?:high )?heels|stilettos?)\b|高跟鞋/gi,
-    label: /\bheels?\b/i,
+    en: '(?:high )?heels|stilettos?',
+    zh: '高跟鞋',
+    label: /\bheel(?:s|ed)?\b/i,
   },
   {
     kind: 'sneakers',
     say: 'sneakers',
-    words: /\b(?:sneakers|trainers|running shoes)\b|运动鞋|球鞋/gi,
+    en: 'sneakers|trainers|running shoes',
+    zh: '运动鞋|球鞋',
     label: /sneaker/i,
   },
-  { kind: 'sandals', say: 'sandals', words: /\bsandals?\b|凉鞋/gi, label: /sandal/i },
+  { kind: 'sandals', say: 'sandals', en: 'sandals?', zh: '凉鞋', label: /sandal/i },
   {
     kind: 'flats',
     say: 'flats',
-    words: /\b(?:flats|ballet shoes|pumps)\b|平底鞋|芭蕾鞋/gi,
+    en: 'flats|ballet shoes|pumps',
+    zh: '平底鞋|芭蕾鞋',
     label: /\bflats?\b/i,
+    near: ['sneakers'],
   },
-  { kind: 'scarf', say: 'a scarf', words: /\bscarf\w*|\w*scarves\b|围巾/gi, label: /scarf/i },
+  { kind: 'scarf', say: 'a scarf', en: 'scarf\\w*|\\w*scarves', zh: '围巾', label: /scarf/i },
   {
     kind: 'hat',
     say: 'a hat',
-    words: /\b(?:hat|cap|beanie|beret)s?\b|帽子/gi,
+    en: '(?:hat|cap|beanie|beret)s?',
+    zh: '帽子',
     label: /\bhat|cap\b/i,
   },
   {
     kind: 'glasses',
     say: 'glasses',
-    words: /\b(?:sun)?glasses\b|眼镜|墨镜/gi,
+    en: '(?:sun)?glasses',
+    zh: '眼镜|墨镜',
     label: /glasses/i,
   },
-])
+]
+
+export const GARMENT_KINDS: readonly GarmentKind[] = Object.freeze(
+  CALLED.map(({ en, zh, ...kind }) => ({ ...kind, words: new RegExp(`\\b(?:${en})\\b|${zh}`, 'gi') })),
+)
+
+/** Every word for a piece of clothing, whatever she has on her feet included: sources of patterns. */
+export const PIECE = `(?:${CALLED.map(({ en }) => en).join('|')}|shoes)`
+export const ZH_PIECE = `(?:${CALLED.map(({ zh }) => zh).join('|')}|鞋子?)`
 
 /** Whatever she has on her feet: no kind of its own. */
-export const SHOES = /\bshoes\b|(?<![跟动底凉])鞋/i
+export const SHOES = /\bshoes\b|(?<![跟动底凉球蕾])鞋/i
 
 /** The kinds that she has on her feet, and shoes of any kind. */
 export const FOOTWEAR: ReadonlySet<string> = new Set([

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
-import type { Decision } from '../companion/decisions'
 import { type BodyAnswer, bodyCommand } from './body-command'
 import type { Page } from './page'
 
@@ -51,15 +50,4 @@ it.each([
   const done = bodyCommand(page, 'look', answer)
   await vi.runAllTimersAsync()
   expect([(await done).text, her.worn]).toEqual([text, []])
-})
-
-it('lets the user read their own words, and no others', async () => {
-  her.decide = async ({ kind }) =>
-    kind === 'body'
-      ? ({ kind, wants: 'look', probability: 0.9, style: 'winter', garment: 'coat' } as unknown as Decision)
-      : null
-  void bodyCommand(page, 'look', 'it is freezing, dress for that')
-  await vi.runAllTimersAsync()
-  expect(her.wears().garments).toContain('coat')
-  expect(her.looks.state.prompt).toBe('it is freezing, dress for that')
 })
