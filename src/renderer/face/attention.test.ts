@@ -58,6 +58,20 @@ describe('NaturalAttention', () => {
     expect(lids.filter((lid) => lid === 1).length).toBeGreaterThan(2)
   })
 
+  it('does not blink at every word that renews a feeling', () => {
+    const attention = new NaturalAttention(seeded(3))
+    let blinks = 0
+    let closed = false
+    for (let now = 1000; now < 61_000; now += 20) {
+      if (now % 300 === 0) attention.blinkSoon(now)
+      const { l } = attention.sample(now).blink
+      if (l > 0 && !closed) blinks++
+      closed = l > 0
+    }
+    expect(blinks).toBeGreaterThan(12)
+    expect(blinks).toBeLessThan(32)
+  })
+
   it('keeps still, and the page asleep, while motion is reduced', () => {
     const attention = new NaturalAttention(() => 0.5)
     attention.sample(0)

@@ -21,6 +21,8 @@ const STRAY_HEIGHT = 0.55 // eyes stray less up and down than sideways
 const AFTER_BLINK = 40 // ms that still count as blinking
 const OVERDUE = 400 // ms
 const SOON = 120 // ms
+/** In a call a feeling is renewed with every word she says: only the first of them blinks, ms. */
+const RESTS = 2500
 
 /** Plans her blinks and the tiny eye movements that keep eye contact alive. Times in ms. */
 export class NaturalAttention {
@@ -45,8 +47,9 @@ export class NaturalAttention {
     return { blink: { l: lid, r: lid }, eyeOffset: this.offset(now) }
   }
 
-  /** Brings the next blink forward: a new feeling starts with one. */
+  /** Brings the next blink forward: a new feeling starts with one. Not right after another. */
   blinkSoon(now: number): void {
+    if (now - this.blink.start < RESTS) return
     this.nextBlink = Math.min(this.nextBlink || Number.POSITIVE_INFINITY, now + SOON)
   }
 
