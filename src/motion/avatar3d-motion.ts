@@ -21,7 +21,7 @@ import type { ClipEntry } from './motion-library'
 import { BLEND, clockOf, momentOf, onFloor, showClip } from './show-clip'
 import type { MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
-import { TalkingTorso } from './talking-torso'
+import { TalkingTorso, type TrunkBend } from './talking-torso'
 import { mapTorso, type TorsoRig } from './torso-rig'
 
 /** How a clip is asked for. All of it may be left out. */
@@ -57,7 +57,7 @@ export interface Greeting {
   readonly corrections: readonly (Matrix4 | null)[]
 }
 
-/** The clip being played. The talk layer writes `weight` and `legs`; everybody else only reads. */
+/** The clip being played. The talk layer writes `weight`, `legs` and `bend`; everybody else only reads. */
 export interface MotionAction {
   /** The talking clip that plays on under the crossfade. */
   prev: MotionAction | null
@@ -93,6 +93,8 @@ export interface MotionAction {
   readonly talk: boolean
   readonly base: Frames | null
   legs: number
+  /** What her words do with her trunk while the clip moves her arms. */
+  readonly bend: TrunkBend
   readonly untouched: boolean
   readonly rest: RestHook | null
   /** How much of each arm the rest hook held in the latest frame. */

@@ -200,7 +200,7 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u, player.scratch) : lower
-    shown = player.torso.keepTorso(shown, follows, { base, legs, now })
+    shown = player.torso.keepTorso(shown, follows, { base, legs, now, bend: action.bend })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {

@@ -81,6 +81,7 @@ export function makeAction(
     talk,
     base,
     legs: clamp(options.legs || 0, 0, 1),
+    bend: before?.bend ?? { lean: 0, turn: 0, bow: 0 },
     untouched,
     rest: untouched ? null : (options.rest ?? null),
     restShare: before?.restShare ?? null,

@@ -91,6 +91,17 @@ describe('her body under a talking clip', () => {
     expect(placeOf(gesture, 'hand.l').distanceTo(expected)).toBeLessThan(0.005)
   })
 
+  it('leans with her words, arms and all, over feet that stand', () => {
+    const torso = new TalkingTorso(bones, rig, new PoseScratch())
+    const bend = { lean: 0.1, turn: 0, bow: 0 }
+    const leant = torso.keepTorso(stance, stance, { base: stance, legs: 1, now: 0, bend })
+    const ahead = (name: string) => placeOf(leant, name).z - placeOf(stance, name).z
+    expect(ahead('head.x')).toBeGreaterThan(0.02)
+    expect(ahead('c_arm_twist.l')).toBeGreaterThan(0)
+    expect(Math.abs(ahead('root.x'))).toBeLessThan(1e-6)
+    expect(Math.abs(ahead('foot.l'))).toBeLessThan(1e-6)
+  })
+
   it('follows a jump of the clip gradually', () => {
     const torso = new TalkingTorso(bones, rig, new PoseScratch())
     keep(stance, 1, 0, torso)

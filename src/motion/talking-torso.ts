@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { Euler, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { type BoneRecord, type Frames, mixFrame, type PoseScratch } from '../skeleton/frames'
 import { SIDES } from '../skeleton/sides'
 import type { PreparedClip } from './clip'
@@ -32,6 +32,15 @@ export interface TalkingMoment {
   readonly legs: number
   /** Page time, ms. */
   readonly now: number
+  /** Spread over her spine, under neck and head. */
+  readonly bend?: TrunkBend
+}
+
+/** Radians: forwards, to her left, and towards her right side. */
+export interface TrunkBend {
+  lean: number
+  turn: number
+  bow: number
 }
 
 interface Placement {
@@ -99,7 +108,7 @@ export class TalkingTorso {
   }
 
   /** A talking pose as she shows it, on hips and legs that follow `lower`. */
-  keepTorso(pose: Frames, lower: Frames, { base, legs, now }: TalkingMoment): Frames {
+  keepTorso(pose: Frames, lower: Frames, { base, legs, now, bend }: TalkingMoment): Frames {
     if (base.length !== pose.length) return pose
     const { rig, B, P, target } = this
     worldOf(rig, base, B)
@@ -122,6 +131,7 @@ export class TalkingTorso {
       if (above < 0 && !target[i]) this.put(i, matrix.multiplyMatrices(carry, P[i]))
     })
     this.placeSpine()
+    if (bend) this.bendSpine(bend)
     this.placeArms()
     for (const [i, link] of rig.anchor) this.follow(i, link)
     this.straighten()
@@ -218,6 +228,21 @@ export class TalkingTorso {
     }
   }
 
+  /** Each joint of her trunk turns its part, with all that is above it. */
+  private bendSpine({ lean, turn: twist, bow }: TrunkBend): void {
+    const { target, trunkEnd } = this
+    const { chain } = this.rig
+    const joints = chain.indexOf(trunkEnd)
+    if (joints < 1 || (!lean && !twist && !bow)) return
+    turn.setFromEuler(angles.set(lean / joints, twist / joints, bow / joints))
+    for (let k = 0; k < joints; k++) {
+      from.setFromMatrixPosition(target[chain[k]]!)
+      correction.makeRotationFromQuaternion(turn).setPosition(from)
+      correction.multiply(matrix.makeTranslation(-from.x, -from.y, -from.z))
+      for (let i = k; i < chain.length; i++) target[chain[i]]!.premultiply(correction)
+    }
+  }
+
   /** The clip drives her arms, from collarbones that stay nearly hers. */
   private placeArms(): void {
     const { rig, B, P, target } = this
@@ -310,6 +335,7 @@ const turnL = new Quaternion()
 const turn = new Quaternion()
 const tilt = new Quaternion()
 
+const angles = new Euler(0, 0, 0, 'YXZ')
 const NO_TURN = new Quaternion()
 
 /** Cuts a turn to its limit in degrees, in place. */

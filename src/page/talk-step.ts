@@ -38,6 +38,7 @@ export class TalkStep {
     this.playPreview(now, speaking)
     this.leavePose(talk, now)
     talk.setTone(toneOf(felt))
+    talk.sorrow = felt.sad
   }
 
   /** She talks from her natural stance, and takes her own up again afterwards. */

@@ -55,6 +55,8 @@ export interface FrameState extends Partial<VoiceSignal> {
   readonly blink?: { readonly l: number; readonly r: number }
   /** Replaces her own small eye movements; fractions of the distance to the target. */
   readonly eyeOffset?: { readonly x: number; readonly y: number }
+  /** Her eyes leave whom she looks at: fractions of the distance, to the camera's right and up. */
+  readonly look?: { readonly x: number; readonly y: number }
   readonly brow?: number
   readonly bodyMotion?: boolean
   readonly fitContent?: boolean

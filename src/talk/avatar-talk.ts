@@ -22,6 +22,7 @@ import { BeatPlanner } from './gestures/talk-beats'
 import { moveArms } from './gestures/talking-arms'
 import { TalkingHand } from './gestures/talking-hand'
 import { TalkingTrunk, type TalkOutput } from './gestures/talking-trunk'
+import { TalkingHead } from './head/talking-head'
 import { HeldPoseWatch, type ReplyTurn } from './held-pose'
 import { trimQueue } from './meaning-frame'
 import type { RhythmAnalysis, SpeechPause } from './rhythm/talk-rhythm'
@@ -113,6 +114,9 @@ export class AvatarTalk {
 
   // Her head and hands, and whole clips.
   readonly trunk = new TalkingTrunk()
+  readonly head: TalkingHead
+  /** How sad a thing they talk about, 0 to 1. */
+  sorrow = 0
   readonly hands: Sides<TalkingHand>
   readonly marks = new ClauseMarks()
   /** The whole clips played last, oldest first. */
@@ -141,6 +145,7 @@ export class AvatarTalk {
     this.restHook = resting
     this.cat = avatar.traits.cat === true || hasTail(this.options.bones)
     this.shapes = new ShapeScheduler({ random })
+    this.head = new TalkingHead({ random })
     this.planner = new BeatPlanner({
       random,
       style: DEFAULT_MODE,
@@ -236,6 +241,7 @@ export class AvatarTalk {
   cutOff(now: number): void {
     const t = now / 1000
     this.planner.cutOff(t)
+    this.head.cutOff(t)
     const { meaning } = this
     for (let i = meaning.length - 1; i >= 0; i--) {
       if (meaning[i].apex > t) meaning.splice(i, 1)
@@ -253,6 +259,12 @@ export class AvatarTalk {
   withdraw(entry: QueuedGesture): void {
     const place = this.meaning.indexOf(entry)
     if (place >= 0) this.meaning.splice(place, 1)
+  }
+
+  /** She says a clause, with or without a gesture. */
+  says(clause: GestureEntry): void {
+    this.boundary(clause.t0)
+    if (this.active()) this.head.hear(clause, this.now() / 1000, this.sorrow)
   }
 
   /** A clause or a phrase begins at `t`. */
@@ -346,6 +358,7 @@ export class AvatarTalk {
     this.planner.clear()
     this.shapes.clear()
     this.trunk.clear()
+    this.head.clear()
     this.marks.clear()
     for (const side of SIDES) this.hands[side].clear(this.avatar)
   }

@@ -48,6 +48,7 @@ export interface Aim {
 }
 
 const AHEAD: Aim = Object.freeze({ yaw: 0, pitch: 0 })
+const STRAIGHT: EyeGaze = Object.freeze({ x: 0, y: 0 })
 
 const turn = new Euler(0, 0, 0, 'YXZ')
 const rotation = new Quaternion()
@@ -81,7 +82,7 @@ export function poseHead(
   turnHead(avatar, now, elapsed, state, { gaze, offset, locked, idle })
   bendChest(avatar, now, state, idle)
 
-  const eyes = bones.head ? eyesWithHead(smooth, gaze, offset) : gaze
+  const eyes = bones.head ? eyesWithHead(smooth, gaze, offset, state.look) : gaze
   // Eyes that look by face shapes are turned too: straight again, after the target of a frame before.
   const byShapes = avatar.channels.has('eyeLookOutLeft')
   turn.set(byShapes ? 0 : -eyes.y * EYE_TURN.pitch, byShapes ? 0 : eyes.x * EYE_TURN.yaw, 0)
@@ -90,7 +91,7 @@ export function poseHead(
     avatar.model?.updateMatrixWorld(true)
     hair.apply()
   }
-  if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset))
+  if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset, state.look))
   return eyes
 }
 
@@ -276,12 +277,20 @@ function bendChest(avatar: Avatar3D, now: number, { breathe, torso }: FrameState
   avatar.applyWorldRotation(chest, turn)
 }
 
-/** The eyes lead and settle back as the head arrives; at a target they keep what the head has not turned yet. */
-function eyesWithHead(head: Avatar3D['smooth'], gaze: EyeGaze, offset: Aim | null): EyeGaze {
+/**
+ * The eyes lead and settle back as the head arrives. At a target they keep what the head has not turned yet, and stay
+ * there whatever else turns it.
+ */
+function eyesWithHead(
+  head: Avatar3D['smooth'],
+  gaze: EyeGaze,
+  offset: Aim | null,
+  look: EyeGaze = STRAIGHT,
+): EyeGaze {
   if (offset) {
     return {
-      x: limit((offset.yaw - head.gazeYaw) / EYE_REACH, 1),
-      y: limit((head.gazePitch - offset.pitch) / EYE_REACH, 1),
+      x: limit((offset.yaw - head.headYaw + look.x) / EYE_REACH, 1),
+      y: limit((head.headPitch - offset.pitch + look.y) / EYE_REACH, 1),
     }
   }
   return {
@@ -290,11 +299,18 @@ function eyesWithHead(head: Avatar3D['smooth'], gaze: EyeGaze, offset: Aim | nul
   }
 }
 
-/** The target moved by her small eye movements, along the camera's right and up. */
-function strayed({ camera, headCenter }: Avatar3D, target: Vector3, { x, y }: EyeGaze): Vector3 {
+/** The target moved by her small eye movements, and by where she looks aside, along the camera's right and up. */
+function strayed(
+  { camera, headCenter }: Avatar3D,
+  target: Vector3,
+  { x, y }: EyeGaze,
+  look: EyeGaze = STRAIGHT,
+): Vector3 {
   const distance = headCenter ? target.distanceTo(headCenter) : 0
-  aimPoint.copy(target).addScaledVector(sideways.setFromMatrixColumn(camera.matrixWorld, 0), distance * x)
-  return aimPoint.addScaledVector(sideways.setFromMatrixColumn(camera.matrixWorld, 1), distance * y)
+  sideways.setFromMatrixColumn(camera.matrixWorld, 0)
+  aimPoint.copy(target).addScaledVector(sideways, distance * (x + look.x))
+  sideways.setFromMatrixColumn(camera.matrixWorld, 1)
+  return aimPoint.addScaledVector(sideways, distance * (y + look.y))
 }
 
 const limit = (value = 0, most: number): number => MathUtils.clamp(value || 0, -most, most)

@@ -16,12 +16,18 @@ export function aimOf({ options }: Avatar3D, asked: FrameState, talking: TalkOut
   return { ...state, gaze: AHEAD, lookTarget: undefined, cameraFocus: false }
 }
 
-function withTalk(state: FrameState, { head, torso }: TalkOutput): FrameState {
+function withTalk(state: FrameState, { head, torso, look, brow }: TalkOutput): FrameState {
   const atTarget = state.lookTarget || state.audienceContact || state.cameraFocus
   // The head reads pitch downwards towards a target and upwards without one.
   const nod = atTarget ? head.pitch : -head.pitch
   const { yaw = 0, pitch = 0, roll = 0 } = state.head ?? {}
-  return { ...state, head: { yaw: yaw + head.yaw, pitch: pitch + nod, roll: roll + head.roll }, torso }
+  return {
+    ...state,
+    head: { yaw: yaw + head.yaw, pitch: pitch + nod, roll: roll + head.roll },
+    torso,
+    look,
+    brow: (state.brow ?? 0) + brow,
+  }
 }
 
 /** Her head stays with what she holds, the talk's nods included. */

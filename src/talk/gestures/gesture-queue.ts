@@ -20,7 +20,7 @@ const RIGHT = 0.7
 /** Queues gestures by the start of their clause. Gives the queued copy of each, null for one that she doesn't make. */
 export function queueGestures(talk: AvatarTalk, entries: readonly GestureEntry[]): (QueuedGesture | null)[] {
   const queued = entries.map((entry) => {
-    if (Number.isFinite(entry.t0)) talk.boundary(entry.t0)
+    if (Number.isFinite(entry.t0)) talk.says(entry)
     if (!gesturePlace(entry.gesture) || (talk.cat && entry.gesture !== 'open')) return null
     return { ...entry, side: entry.side ?? (talk.random() < RIGHT ? 'r' : 'l') }
   })

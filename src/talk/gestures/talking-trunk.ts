@@ -7,6 +7,10 @@ import { type BeatSample, stillSample } from './beat-strokes'
 export interface TalkOutput {
   readonly head: { pitch: number; yaw: number; roll: number }
   readonly torso: { lean: number; sway: number }
+  /** Where her eyes go from whom she talks to: parts of the distance, to her left and up. */
+  readonly look: { x: number; y: number }
+  /** Raises her brows (up to 1) or lowers them. */
+  brow: number
 }
 
 /** Where a clip moves her by itself, beats add only this much. */
@@ -15,6 +19,9 @@ const OVER_PHRASES = Object.freeze({ head: 0.5, torso: 0.4 })
 const SWAY = Object.freeze({ sway: 0.012, lean: 0.006, roll: 0.01 })
 /** How quickly the output follows, a second. */
 const OMEGA = 40
+/** How much of her words shows in her head: all of it, in the subtle mode, and while something else has her body. */
+const SIZE = Object.freeze({ whole: 1, subtle: 0.6, busy: 0.4 })
+const RADIANS = Math.PI / 180
 
 const HEAD = ['pitch', 'yaw', 'roll'] as const
 const TORSO = ['lean', 'sway'] as const
@@ -24,7 +31,12 @@ export class TalkingTrunk {
   /** What her beats add in this frame. */
   readonly beats: BeatSample = stillSample()
   /** The same object in every frame. */
-  readonly output: TalkOutput = { head: { pitch: 0, yaw: 0, roll: 0 }, torso: { lean: 0, sway: 0 } }
+  readonly output: TalkOutput = {
+    head: { pitch: 0, yaw: 0, roll: 0 },
+    torso: { lean: 0, sway: 0 },
+    look: { x: 0, y: 0 },
+    brow: 0,
+  }
   private readonly springs = new Springs(OMEGA)
 
   clear(): void {
@@ -32,7 +44,9 @@ export class TalkingTrunk {
   }
 
   /** `presence` is how much she is talking, 0 to 1. */
-  step({ planner, style }: AvatarTalk, { t, dt, busy, reduce }: TalkFrame, presence: number): TalkOutput {
+  step(talk: AvatarTalk, frame: TalkFrame, presence: number): TalkOutput {
+    const { planner, style } = talk
+    const { t, dt, busy, reduce } = frame
     const { output, springs } = this
     planner.prune(t)
     const { head, torso } = planner.sample(t, this.beats)
@@ -51,6 +65,25 @@ export class TalkingTrunk {
     for (const channel of TORSO) {
       output.torso[channel] = springs.step(channel, still || busy ? 0 : torso[channel], dt)
     }
+    this.bear(talk, frame)
     return output
+  }
+
+  /** Adds what her words do with her head. */
+  private bear({ head, mode, style, sorrow, avatar }: AvatarTalk, { t, recent, busy }: TalkFrame): void {
+    const { output } = this
+    const bearing = head.step(t, recent && style !== 'clips', sorrow)
+    const size = busy ? SIZE.busy : mode === 'subtle' ? SIZE.subtle : SIZE.whole
+    output.head.yaw += bearing.turn * RADIANS * size
+    output.head.pitch += bearing.nod * RADIANS * size
+    output.head.roll += bearing.tilt * RADIANS * size
+    output.look.x = bearing.lookX * size
+    output.look.y = bearing.lookY * size
+    output.brow = bearing.brow * size
+    const clip = avatar.motion?.active
+    if (!clip?.talk) return
+    clip.bend.lean = bearing.lean * RADIANS * size
+    clip.bend.turn = bearing.twist * RADIANS * size
+    clip.bend.bow = bearing.bow * RADIANS * size
   }
 }

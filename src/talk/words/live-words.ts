@@ -233,8 +233,8 @@ export class LiveWords {
       entry.strong = plan.marker?.strong === true || !plan.unsure
     }
     feed.talk()?.boundary(t0)
-    if (entry.gesture !== 'none')
-      feed.place(turn, [entry], Math.max(0, entry.t0 - (turn.last?.t1 ?? entry.t0)))
+    if (entry.gesture === 'none') feed.talk()?.says(entry)
+    else feed.place(turn, [entry], Math.max(0, entry.t0 - (turn.last?.t1 ?? entry.t0)))
 
     const context = said.slice(0, start)
     const span = { t0, t1: t0 + duration }

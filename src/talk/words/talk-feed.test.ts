@@ -29,6 +29,7 @@ beforeEach(() => {
   const talk = {
     active: () => true,
     boundary: () => {},
+    says: () => {},
     motionChoices: () => choices,
     rankMotions: (ids: readonly string[]) => rankings.push(ids),
     meaning: queue,
