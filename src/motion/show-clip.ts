@@ -17,10 +17,6 @@ import type { TalkingTorso } from './talking-torso'
 export const BLEND = Object.freeze({
   /** From what she was doing into a clip played whole, and from her bounds into the clip's. */
   in: 350,
-  /** Half a turn of her body to where a clip begins. */
-  halfTurn: 1400,
-  /** Half a turn of a limb on her body. */
-  limbHalfTurn: 700,
   untouched: 500,
   /** A clip that waited on its first pose takes so long to its full pace. */
   pace: 350,

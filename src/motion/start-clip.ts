@@ -6,6 +6,7 @@ import { footingFor } from '../options/stance'
 import { wayBetween } from '../options/way'
 import { clamp } from '../skeleton/easing'
 import { type Frame, type Frames, kept } from '../skeleton/frames'
+import { PACES } from '../skeleton/paces'
 import { type ArmGesture, armSpec } from './arm-gesture'
 import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
 import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
@@ -120,7 +121,10 @@ function approach(
     if (isFinger(name)) return
     const halfTurns = current[i].q.angleTo(first[i].q) / Math.PI
     farthest = Math.max(farthest, halfTurns)
-    span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
+    span = Math.max(
+      span,
+      halfTurns * (nodes.has(node.parent) ? PACES.blend.limbHalfTurn : PACES.blend.halfTurn),
+    )
   })
   const wait = span * clamp(4 * farthest - 2, 0, 1)
   const footing = footingFor(player.options)

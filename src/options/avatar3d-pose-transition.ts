@@ -14,14 +14,10 @@ import {
   parts,
 } from '../skeleton/frames'
 import { jointedBlend } from '../skeleton/jointed-blend'
+import { PACES } from '../skeleton/paces'
 import { PoseSkeleton } from '../skeleton/pose-skeleton'
 import { wholeLimbs } from '../skeleton/whole-limbs'
 import { FloorKeeper } from './floor-keeper'
-
-/** The pace of small changes of stance (ms). */
-const SHORTEST = 650
-/** What a half turn of her whole body takes (ms). */
-const HALF_TURN = 1400
 
 /** A blend between two whole poses, timed by how far she turns. */
 export interface PoseTransition {
@@ -64,7 +60,7 @@ export function createPoseTransition(
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
-    duration: Math.max(SHORTEST, (turnAngle / Math.PI) * HALF_TURN),
+    duration: Math.max(PACES.blend.least, (turnAngle / Math.PI) * PACES.blend.halfTurn),
     turnAngle,
     sample(t) {
       if (t <= 0) return from
@@ -86,7 +82,7 @@ export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition)
   const way = floor.between(from, to)
   return {
     ...blend,
-    duration: Math.max(blend.duration, HALF_TURN * (floor.allFours?.rolls(from, to) ?? 0)),
+    duration: Math.max(blend.duration, PACES.blend.halfTurn * (floor.allFours?.rolls(from, to) ?? 0)),
     sample: (t) => (t <= 0 || t >= 1 ? blend.sample(t) : way(t, blend.sample)),
   }
 }

@@ -3,11 +3,10 @@ import type { Stops } from '../motion/feet/stops'
 import type { RigBones } from '../renderer/rig/rig'
 import { easedAt } from '../skeleton/easing'
 import type { BoneRecord, Frames } from '../skeleton/frames'
+import { PACES } from '../skeleton/paces'
 import { createPoseTransition, type PoseTransition } from './avatar3d-pose-transition'
 import type { FeetOnStage } from './stance'
 
-/** How much longer than her steps a change of pose lasts. */
-export const STEP_ROOM = 1.1
 /** From this part of the shorter leg before a stop she turns towards the next one. */
 const CORNER = 0.45
 
@@ -37,7 +36,7 @@ export function wayBetween(
   const stops = feet?.stops(from, target, mix)
   if (!stops) {
     const blend = createPoseTransition(bones, from, target, rigs)
-    const steps = STEP_ROOM * (feet?.stepsTime(from, target) ?? 0)
+    const steps = PACES.stepRoom * (feet?.stepsTime(from, target) ?? 0)
     return { ...blend, duration: Math.max(blend.duration, steps), lifts: null }
   }
   const { lasts, steps, settle } = stops

@@ -1,6 +1,7 @@
 import { type Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../skeleton/easing'
 import { type Frames, PoseScratch } from '../../skeleton/frames'
+import { PACES } from '../../skeleton/paces'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { Footing, Lifts } from './footing'
 import { forwardOf, worldOf } from './leg-solver'
@@ -51,21 +52,8 @@ const LEAN = Object.freeze({
   shin: 0.45,
 })
 
-/** How long she takes, ms. */
-const LASTS = Object.freeze({
-  /** Up onto both knees: at least, and for each metre that her hips rise. */
-  kneel: 400,
-  rise: 1300,
-  /** From there until a foot has come through under her, until it stands before her, and from that onto her feet. */
-  through: 650,
-  onOneKnee: 900,
-  stand: 1200,
-  /** From one way of kneeling to another. */
-  knees: 900,
-  /** From her knees to the floor beside her heels, and on into a seat. */
-  aside: 1400,
-  seat: 1600,
-})
+const { knees: LASTS } = PACES
+
 /** Between which of those poses her feet are on their way: up from her knees, first one and then the other, */
 const UP = Object.freeze([
   { from: 1.3, to: 2.95 },
@@ -143,7 +131,7 @@ function onKnees(footing: Footing, a: Pose, b: Pose): Stops {
   const keep = kneeKeeper(footing)
   return {
     poses: [],
-    lasts: [Math.max(LASTS.knees, 2 * footing.stepsTime(a.frames, b.frames))],
+    lasts: [Math.max(LASTS.shuffle, 2 * footing.stepsTime(a.frames, b.frames))],
     steps: SHUFFLE,
     settle: (frames, e) => keep(frames, place.lerpVectors(from, to, e), 1),
   }
@@ -199,7 +187,7 @@ function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Sto
   const through: Placing = { ...onBoth, legs: { ...lying, [steps]: { ...foot, ankle: under } } }
   const onOne: Placing = { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs: { ...lying, [steps]: foot } }
   const lasts = [
-    LASTS.kneel + LASTS.rise * Math.max(0, hips.y - low.hips),
+    LASTS.up + LASTS.rise * Math.max(0, hips.y - low.hips),
     LASTS.through,
     LASTS.onOneKnee,
     LASTS.stand,

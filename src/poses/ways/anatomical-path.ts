@@ -1,9 +1,9 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { onOneClock } from '../../options/avatar3d-pose-transition'
 import { footingFor } from '../../options/stance'
-import { STEP_ROOM } from '../../options/way'
 import { easedAt, unit } from '../../skeleton/easing'
 import { type FrameSource, type Frames, LASTING, mixFrame, PoseScratch } from '../../skeleton/frames'
+import { PACES } from '../../skeleton/paces'
 import { perSide, SIDES, type Side } from '../../skeleton/sides'
 import { generatedFingers } from '../body/generated-fingers'
 import type { JointAngles } from '../body/joint-angles'
@@ -17,9 +17,6 @@ import { STRAIGHT, steadyPace, unhurried } from './pace'
 import type { Route } from './route'
 import { routeBetween } from './route-between'
 import { whereSheIs } from './where-she-is'
-
-/** No way is shorter (ms). */
-const LEAST = 700
 
 /** How often on her way it is told what she passes (ms). */
 const PASSES = 250
@@ -56,7 +53,7 @@ export function anatomicalPath(
   const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1, LASTING)
   const footing = footingFor(options)
   const stepsTime = (a: JointAngles, b: JointAngles) =>
-    STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
+    PACES.stepRoom * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
   const route = routeBetween(posed, angles, to, stepsTime)
   const way = new BentWay(route)
   let passes: readonly Frames[] | null = null
@@ -71,7 +68,7 @@ export function anatomicalPath(
     return onFloor(frames, (side) => route.leans(e, side), scratch)
   }
   const blend = onOneClock(options.bones, at, from, target, scratch)
-  const usual = Math.max(LEAST, route.duration)
+  const usual = Math.max(PACES.way.least, route.duration)
   const { pace, duration } = unhurried(
     route.stations.length > 2 ? steadyPace(usual) : STRAIGHT,
     usual,

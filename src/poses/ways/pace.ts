@@ -1,13 +1,11 @@
 import { easedAt, smoothstep } from '../../skeleton/easing'
+import { PACES } from '../../skeleton/paces'
 
 /** How far she has come on a way at a part of its time, and when she has come so far: all 0 to 1. */
 export interface Pace {
   readonly at: (time: number) => number
   readonly when: (share: number) => number
 }
-
-/** How long she takes to set out on a way over other poses, and to come to rest (ms). */
-const RAMP = 650
 
 /** From one pose straight to the next she speeds up until the middle. */
 export const STRAIGHT: Pace = Object.freeze({ at: smoothstep, when: easedAt })
@@ -18,7 +16,7 @@ export const STRAIGHT: Pace = Object.freeze({ at: smoothstep, when: easedAt })
  * @param duration ms
  */
 export function steadyPace(duration: number): Pace {
-  const ramp = Math.min(0.5, RAMP / duration)
+  const ramp = Math.min(0.5, PACES.way.ramp / duration)
   const speed = 1 / (1 - ramp)
   const ramped = (speed * ramp) / 2
   return {

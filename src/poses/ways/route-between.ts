@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { wrapDegrees } from '../../hands/turns'
+import { PACES } from '../../skeleton/paces'
 import { SIDES, type Sides } from '../../skeleton/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, type JointAngles } from '../body/joint-angles'
@@ -21,33 +22,7 @@ const ROUND = 60
 /** To a place no farther off she gets on her seat (heights of the body). */
 const FAR = 0.12
 
-/**
- * How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest.
- * Over the floor she takes her time, and gets up with a swing.
- */
-const PACE = Object.freeze({
-  /** From one pose straight to the next. */
-  straight: { base: 500, perDegree: 9 },
-  /** On her seat or on a hand, and at the beginning and the end of a way. */
-  onSeat: { base: 300, perDegree: 5 },
-  onFeet: { base: 260, perDegree: 3.6 },
-  onKnee: { base: 170, perDegree: 3 },
-  /** At least, for each of her heights that her hips go up or down. */
-  perRise: 2500,
-  /** The same for the hand that goes farthest: one that she leant on flew from behind her onto her knee. */
-  perReach: 1500,
-  /** At most for her steps, where she goes on: each foot takes only one. */
-  steps: 1000,
-})
-
-/** Nobody waits longer for a pose (ms), */
-const LONGEST = 3400
-
-/**
- * unless that took less than this share of the way's own time: up, round and down again in the middle of another way,
- * her hands flew.
- */
-const HURRIED = 0.6
+const { joints: PACE, way: WAY } = PACES
 
 /** How long her steps take from one pose to another (ms). */
 export type StepsTime = (from: JointAngles, to: JointAngles) => number
@@ -99,7 +74,7 @@ function stopsTo(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 function inTime(stations: readonly Station[]): readonly Station[] {
   const lasting = (some: readonly Station[]) => some.reduce((sum, { lasts }) => sum + lasts, 0)
   const flight = lasting(stations.filter(({ bears }) => bears === 'air'))
-  const share = Math.max(HURRIED, (LONGEST - flight) / (lasting(stations) - flight))
+  const share = Math.max(WAY.hurried, (WAY.most - flight) / (lasting(stations) - flight))
   if (share >= 1) return stations
   return stations.map((station) =>
     station.bears === 'air' ? station : { ...station, lasts: share * station.lasts },

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { clamp, lerp, smoothstep, unit } from '../../skeleton/easing'
+import { PACES } from '../../skeleton/paces'
 import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
@@ -58,18 +59,6 @@ interface Lean {
 
 /** While she sits a foot goes over the floor so high (metres), once it is so fast (m/s): slower it may stay down. */
 const PASSES = Object.freeze({ high: 0.07, fast: 0.3 })
-
-/** She goes no faster, but in a jump: a calm person's speeds, in heights of the body a second. */
-const CALM = Object.freeze({
-  head: 0.6,
-  pelvis: 0.5,
-  /** A foot that bears nothing while she sits, kneels or lies. Steps have a pace of their own. */
-  foot: 1,
-  /** A knee while she sits: faster, it throws up her skirt. */
-  knee: 0.4,
-  /** From over her head down to her side, or from the floor behind her up, it was flung. */
-  hand: 1.7,
-})
 
 /** At so many places of a way it is told how fast she is, and from either end on it takes so many until her feet are up. */
 const TOLD = Object.freeze({ places: 40, rising: 3 })
@@ -144,12 +133,12 @@ export class Route {
     const sits = this.share(e, 'seat')
     const free = this.share(e, 'knee') + this.share(e, 'thighs') + sits
     const limbs = SIDES.flatMap((side) => [
-      a.hands[side].distanceTo(b.hands[side]) / CALM.hand,
-      (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot,
-      (sits * a.knees[side].distanceTo(b.knees[side])) / CALM.knee,
+      a.hands[side].distanceTo(b.hands[side]) / PACES.calm.hand,
+      (free * a.feet[side].distanceTo(b.feet[side])) / PACES.calm.foot,
+      (sits * a.knees[side].distanceTo(b.knees[side])) / PACES.calm.knee,
     ])
-    const head = a.head.distanceTo(b.head) / CALM.head
-    const pelvis = a.pelvis.distanceTo(b.pelvis) / CALM.pelvis
+    const head = a.head.distanceTo(b.head) / PACES.calm.head
+    const pelvis = a.pelvis.distanceTo(b.pelvis) / PACES.calm.pelvis
     return (1000 * Math.max(head, pelvis, ...limbs)) / this.posed.volumes.body.height
   }
 

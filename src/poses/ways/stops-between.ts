@@ -1,5 +1,6 @@
 import { wrapAngle } from '../../skeleton/angles'
 import { clamp } from '../../skeleton/easing'
+import { PACES } from '../../skeleton/paces'
 import { SIDES } from '../../skeleton/sides'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
@@ -58,8 +59,7 @@ const NEAR = 0.1
 /** A foot this near to its next place needs no step there (heights of the body). */
 const THERE = 0.03
 
-/** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
-const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
+const { jump: JUMP } = PACES
 
 /** The poses on the way from one to another, both included, each where the one before it leaves her. */
 export function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
