@@ -47,7 +47,7 @@ export type FeetOnStage = Pick<
   | 'apply'
   | 'stepsTime'
   | 'stops'
-  | 'betweenFeetAndSeat'
+  | 'bearing'
   | 'busy'
   | 'onTheWay'
   | 'sits'
@@ -130,7 +130,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   const { steps, unguided } = options.transition ?? {}
   const fromFloor = footing && (unguided || steps || footing.key !== 'pose') && !footing.stands(from)
   // Straight there, or up from it, her seat would hang in the air.
-  const overSeat = footing?.betweenFeetAndSeat(from, target)
+  const ends = [from, target].map((frames) => footing?.bearing(frames) ?? 'stance')
+  const overSeat = ends.includes('stance') && ends.some((on) => on !== 'stance' && on !== 'knees')
   if (overSeat) void avatar.poseDirector?.measure()
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true

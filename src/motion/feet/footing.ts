@@ -1,5 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { wrapAngle } from '../../skeleton/angles'
+import type { Bearing } from '../../skeleton/bearing'
 import { type Frames, PoseScratch } from '../../skeleton/frames'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { TorsoRig } from '../torso-rig'
@@ -34,7 +35,7 @@ import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
 import { joinInAir, risen, stepCount, stepSeconds } from './step'
 import { endPlan, isFar, moving, stepFeet } from './step-feet'
-import { type Blend, betweenFeetAndSeat, type Stops, stopsBetween } from './stops'
+import { type Blend, bearingIn, type Stops, stopsBetween } from './stops'
 import { bendToes, turnSoles } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep, type Stride, standOnStride } from './walk-in'
@@ -330,9 +331,9 @@ export class Footing {
     return stopsBetween(this, from, to, blend)
   }
 
-  /** Whether she sits down on the floor, or gets up from there, from one pose to the other. */
-  betweenFeetAndSeat(from: Frames, to: Frames): boolean {
-    return betweenFeetAndSeat(this, from, to)
+  /** What has her weight in a pose. */
+  bearing(frames: Frames): Bearing {
+    return bearingIn(this, frames)
   }
 
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */

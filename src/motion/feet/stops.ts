@@ -1,11 +1,11 @@
 import { type Matrix4, Vector3 } from 'three'
+import { type Bearing, bearingOn } from '../../skeleton/bearing'
 import { smoothstep } from '../../skeleton/easing'
 import { type Frames, PoseScratch } from '../../skeleton/frames'
 import { PACES } from '../../skeleton/paces'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { Footing, Lifts } from './footing'
 import { forwardOf, worldOf } from './leg-solver'
-import { isLow } from './measures'
 import { leftOf, type Placing, positionOf, putOnLegs } from './put-on-legs'
 import { FOOTING } from './tuning'
 
@@ -26,8 +26,10 @@ export interface Stops {
 
 /** Metres, scaled. */
 const BODY = Object.freeze({
-  /** Knees and ankles lower than this lie on the floor. */
-  down: 0.13,
+  height: 1.7,
+  /** Between the floor and her hip joints or her knees when her weight is on them. */
+  underHips: 0.1,
+  underKnee: 0.05,
   /** So far ahead of her knees her hips are when she kneels upright. */
   kneeling: 0.03,
   /** A foot so much farther back than the other is the first to kneel on. */
@@ -75,7 +77,7 @@ interface Pose {
   readonly forward: Vector3
   /** The height of her hips bone. */
   readonly hips: number
-  readonly on: 'feet' | 'knees' | 'seat'
+  readonly on: Bearing
 }
 
 /** What she passes between two poses when she kneels in one of them, else null: straight, she would rise off both knees at once. */
@@ -85,15 +87,12 @@ export function stopsBetween(footing: Footing, from: Frames, to: Frames, blend: 
   return b.on === 'knees' ? backwards(offKnees(footing, b, a, blend)) : null
 }
 
-/** Whether only one of two poses is a seat on the floor, and she stands in the other. */
-export function betweenFeetAndSeat(footing: Footing, from: Frames, to: Frames): boolean {
-  const ends = [from, to].map((frames) => poseOf(footing, frames).on)
-  return ends.includes('feet') && ends.includes('seat')
-}
+/** What has her weight in a pose, by her joints alone. */
+export const bearingIn = (footing: Footing, frames: Frames): Bearing => poseOf(footing, frames).on
 
 function offKnees(footing: Footing, low: Pose, to: Pose, blend: Blend): Stops {
   if (to.on === 'knees') return onKnees(footing, low, to)
-  return to.on === 'seat' ? besideHeels(footing, low, to, blend) : overOneKnee(footing, low, to, blend)
+  return to.on === 'stance' ? overOneKnee(footing, low, to, blend) : besideHeels(footing, low, to, blend)
 }
 
 function backwards({ poses, lasts, steps, settle }: Stops): Stops {
@@ -116,12 +115,13 @@ function poseOf({ legs, natural, rig, unit }: Footing, frames: Frames): Pose {
   const ankles = perSide((side) => positionOf(world[legs[side].foot[0]]))
   const hips = world[rig.hips].elements[13]
   const forward = forwardOf(world, legs)
-  // Legs stretched out before her lie on the floor too.
-  const kneels = (side: Side) => {
-    const [knee, ankle] = [knees[side], ankles[side]]
-    return Math.max(knee.y, ankle.y) < BODY.down * unit && ankle.dot(forward) < knee.dot(forward)
-  }
-  const on = isLow(natural, hips) ? (SIDES.every(kneels) ? 'knees' : 'seat') : 'feet'
+  const size = BODY.height * unit
+  const on = bearingOn({
+    hips: hips / natural.hip,
+    seat: (hips - BODY.underHips * unit) / size,
+    knees: perSide((side) => (knees[side].y - BODY.underKnee * unit) / size),
+    feet: perSide((side) => (ankles[side].y - natural.ankle) / size),
+  })
   return { frames, world, knees, ankles, forward, hips, on }
 }
 

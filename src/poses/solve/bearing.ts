@@ -1,30 +1,18 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side, type Sides } from '../../skeleton/sides'
+import { type Bearing, bearingOn, DOWN, LANDED } from '../../skeleton/bearing'
+import { perSide, SIDES, type Side, type Sides } from '../../skeleton/sides'
 import type { JointAngles } from '../body/joint-angles'
 import type { PosedBody } from './posed-body'
 
-/** What has her weight in a pose. On a chair and in a squat her feet are under her. */
-export type Bearing = 'stance' | 'chair' | 'squat' | 'knees' | 'knee' | 'seat'
-
-/** Heights of her hips as shares of the one when she stands: lower ones don't stand, and are on no chair. */
-const HIPS = Object.freeze({ stance: 0.65, chair: 0.5 })
-
-/** A part this near to the floor bears her (heights of the body). */
-const DOWN = 0.047
-
-/** And this near it is there: a foot on its way hangs as low for a while. */
-const LANDED = 0.012
-
+/** What has her weight in a pose. */
 export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   posed.set(angles)
-  const hips = hipHeight(posed)
-  if (hips > HIPS.stance) return 'stance'
-  // On her heels her thighs are nearly down, but she has her knees under her.
-  if (isDown(posed, posed.lowestOf(posed.capsule('pelvis')))) return 'seat'
-  const up = SIDES.filter((side) => !isDown(posed, posed.kneeHeight(side)))
-  // With that foot in the air she is between both knees and one.
-  if (up.length < 2) return up.some((side) => hasLanded(posed, side)) ? 'knee' : 'knees'
-  return hips > HIPS.chair ? 'chair' : 'squat'
+  return bearingOn({
+    hips: hipHeight(posed),
+    seat: over(posed, posed.lowestOf(posed.capsule('pelvis'))),
+    knees: perSide((side) => over(posed, posed.kneeHeight(side))),
+    feet: perSide((side) => over(posed, posed.lowestOf(posed.capsule(`foot.${side}`)))),
+  })
 }
 
 /** Where the knees are that she kneels on. */
@@ -53,8 +41,10 @@ export const hasLanded = (posed: PosedBody, side: Side): boolean =>
 export const isOnBothFeet = (posed: PosedBody, angles: JointAngles): boolean =>
   feetDown(posed, angles).length === 2
 
-const isDown = ({ volumes: { body } }: PosedBody, height: number, near = DOWN): boolean =>
-  height < body.floor + near * body.height
+/** In heights of the body. */
+const over = ({ volumes: { body } }: PosedBody, height: number): number => (height - body.floor) / body.height
+
+const isDown = (posed: PosedBody, height: number, near = DOWN): boolean => over(posed, height) < near
 
 /** How high her hips are over the floor, by how high they are when she stands. */
 function hipHeight({ pose, volumes: { body } }: PosedBody): number {

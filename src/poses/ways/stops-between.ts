@@ -1,9 +1,10 @@
 import { wrapAngle } from '../../skeleton/angles'
+import type { Bearing } from '../../skeleton/bearing'
 import { clamp } from '../../skeleton/easing'
 import { PACES } from '../../skeleton/paces'
 import { SIDES } from '../../skeleton/sides'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
-import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
+import { bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import {
   ahead,
