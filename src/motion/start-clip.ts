@@ -3,7 +3,7 @@ import { isChosen } from '../options/artist-gate'
 import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
 import { HAND_KEYS, type LookSelection } from '../options/look-selection'
 import { footingFor } from '../options/stance'
-import { wayBetween } from '../options/way'
+import { leaderOf, wayBetween } from '../options/way'
 import { clamp } from '../skeleton/easing'
 import { type Frame, type Frames, kept } from '../skeleton/frames'
 import { PACES } from '../skeleton/paces'
@@ -138,11 +138,11 @@ function approach(
     const rigs = [avatar, ...avatar.secondaryBoneRigs]
     const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
     span = Math.max(span, duration + (footing.busy() ? ONE_STEP : 0))
-    // Off the floor she gets up as from any pose: blended straight there, her seat would rise with nothing under it.
-    const up = footing.stands(current) ? null : avatar.poseDirector?.wayTo(target, start, span)
-    span = up?.duration ?? span
+    const leads = leaderOf(player.options, current, target, 'clip')
+    const guided = leads === 'joints' ? avatar.poseDirector?.wayTo(target, start, span) : null
+    span = guided?.duration ?? span
     const goal = { id: {}, target, from: current, start, duration: span, lifts, drawn: true }
-    return { span, wait: span, goal, way: up ?? { sample } }
+    return { span, wait: span, goal, way: guided ?? { sample } }
   }
   return { span, wait, goal: null, way: null }
 }

@@ -47,6 +47,7 @@ import {
 } from './stance'
 import { applyVisibility, outfitFor, PropSkeletons } from './visibility'
 import { correctedOutfits, correctedProps, wearables } from './wardrobe-corrections'
+import type { Occasion } from './way'
 
 /** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
 export type GarmentComposer = (
@@ -313,8 +314,8 @@ export class Avatar3DOptions {
   }
 
   /** Starts the change to a look's stance. Stops any clip at once. */
-  applyPose(next: LookSelection, now: number, { idle = false } = {}): void {
-    applyPose(this, next, now, idle)
+  applyPose(next: LookSelection, now: number, occasion?: Occasion): void {
+    applyPose(this, next, now, occasion)
   }
 
   /** Back to Natural, keeping her look. False when she stands in it already. */

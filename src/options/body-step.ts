@@ -42,7 +42,7 @@ function cycleStance(options: Avatar3DOptions, now: number, reduce: boolean): vo
   const standing = options.standing ? options.standing.body : options.selection.body
   const others = playback.filter(({ id }) => id !== standing)
   const next = others[Math.floor(options.random() * others.length)] ?? playback[0]
-  applyPose(options, { ...withoutPose(options.selection), body: next.id }, now, true)
+  applyPose(options, { ...withoutPose(options.selection), body: next.id }, now, 'idle')
   const calm = Math.max(1, avatar.renderProfile.idlePoses ?? 1)
   options.nextPlaybackAt = now + after(options.stageMode ? PACE.onStage : PACE.next, options.random) * calm
 }

@@ -10,7 +10,7 @@ import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
 import { HAND_KEYS, type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 import { applyVisibility } from './visibility'
-import { wayBetween } from './way'
+import { leaderOf, type Occasion, wayBetween } from './way'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
 export interface FeetSetting {
@@ -102,14 +102,24 @@ export function stepping(steps: readonly FootingGoal[], now: number): Pick<ShowO
 }
 
 /** Ends a clip, and starts the change to a look's stance: at once, unless the clip has her in the middle of a jump. */
-export function applyPose(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
+export function applyPose(
+  options: Avatar3DOptions,
+  next: LookSelection,
+  now: number,
+  occasion?: Occasion,
+): void {
   const { motion } = options.avatar
   motion?.stop({ immediate: !motion.isMidway(now), now })
-  startStance(options, next, now, idle)
+  startStance(options, next, now, occasion)
 }
 
 /** Starts the change from what she is shown in to a look's stance. A clip that is coming still comes. */
-export function startStance(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
+export function startStance(
+  options: Avatar3DOptions,
+  next: LookSelection,
+  now: number,
+  occasion: Occasion = 'asked',
+): void {
   const { avatar, bones } = options
   options.standing = standingOf(next)
   applyVisibility(options, next)
@@ -126,14 +136,11 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   const footing = footingFor(options)
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
   const way = wayBetween(bones, rigs, footing, from, target)
-  // She is on the floor, and not in a stance: in a clip, or in a made pose that was let go of a moment ago.
-  const { steps, unguided } = options.transition ?? {}
-  const fromFloor = footing && (unguided || steps || footing.key !== 'pose') && !footing.stands(from)
-  // Straight there, or up from it, her seat would hang in the air.
-  const ends = [from, target].map((frames) => footing?.bearing(frames) ?? 'stance')
-  const overSeat = ends.includes('stance') && ends.some((on) => on !== 'stance' && on !== 'knees')
-  if (overSeat) void avatar.poseDirector?.measure()
+  const unguided = leaderOf(options, from, target, occasion) === 'joints'
+  // Down to the floor or up from it she waits until she is measured; out of the middle of a step she couldn't.
+  if (unguided && [from, target].some((frames) => footing?.sits(frames))) void avatar.poseDirector?.measure()
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
+  const idle = occasion === 'idle'
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
     ...blend,
@@ -142,13 +149,13 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     start: now,
     idle,
     authored,
-    unguided: Boolean(fromFloor || overSeat),
+    unguided,
     fromBounds: avatar.bounds.clone(),
     // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
     targetBounds: options.restBounds?.clone() ?? null,
   }
   // On her knees such a way begins without a step that would tell her feet.
-  if (fromFloor) footing.begin()
+  if (unguided && footing?.stands(from) === false) footing.begin()
   if (!authored) avatar.inertia?.mark('synchronized')
   options.drawn = from
   options.write(from)

@@ -4,11 +4,38 @@ import type { RigBones } from '../renderer/rig/rig'
 import { easedAt } from '../skeleton/easing'
 import type { BoneRecord, Frames } from '../skeleton/frames'
 import { PACES } from '../skeleton/paces'
+import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition, type PoseTransition } from './avatar3d-pose-transition'
 import type { FeetOnStage } from './stance'
 
 /** From this part of the shorter leg before a stop she turns towards the next one. */
 const CORNER = 0.45
+
+/** Why her pose changes: she takes a stance, because somebody asked or by herself, a made pose lets go of her, or a clip begins. */
+export type Occasion = 'asked' | 'idle' | 'let go' | 'clip'
+
+/**
+ * Who leads her from one pose to another. Her feet do between her own stances, and while she is on them; her body blends
+ * over them. Else her joints do, round herself and over what bears her on the floor. Nothing else decides it.
+ */
+export function leaderOf(
+  options: Pick<Avatar3DOptions, 'footingFor' | 'transition'>,
+  from: Frames,
+  target: Frames,
+  occasion: Occasion,
+): 'feet' | 'joints' {
+  // On her feet too she has limbs to lead round herself.
+  if (occasion === 'let go') return 'joints'
+  const { transition } = options
+  const feet = options.footingFor()
+  if (!feet) return 'feet'
+  const inStance = feet.key === 'pose' && !transition?.unguided && !transition?.steps
+  if ((occasion === 'clip' || !inStance) && !feet.stands(from)) return 'joints'
+  // Straight onto a seat, or up from it, she would hang in the air.
+  const ends = [from, target].map((frames) => feet.bearing(frames))
+  const sits = ends.some((on) => on !== 'stance' && on !== 'knees')
+  return sits && ends.includes('stance') ? 'joints' : 'feet'
+}
 
 type Rigs = readonly { readonly bones: Pick<RigBones, 'hips'> }[]
 
@@ -24,7 +51,7 @@ interface Leg extends PoseTransition {
   readonly end: number
 }
 
-/** The way from one stance to another: straight, or over the poses that her feet need. */
+/** The way from one pose to another with her feet in the lead: straight, or over the poses that they need. */
 export function wayBetween(
   bones: readonly BoneRecord[],
   rigs: Rigs,

@@ -216,10 +216,7 @@ export class AvatarPoseDirector {
     this.held = null
     this.base = null
     this.stop()
-    const { options } = this
-    options.applyPose(options.selection, performance.now())
-    // On her feet too she has limbs to lead round herself.
-    if (options.transition) options.transition = { ...options.transition, unguided: true }
+    this.options.applyPose(this.options.selection, performance.now(), 'let go')
   }
 
   /** What she is in or on her way to, for a later `restore`. */
