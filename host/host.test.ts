@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type Host, startHost } from './host'
 
 let folder: string
@@ -29,10 +29,10 @@ const start = () =>
   })
 
 /** Asks for an address just as it is written; `fetch` would tidy it up first. */
-const status = (path: string) =>
+const status = (path: string, headers = {}) =>
   new Promise((done, fail) => {
     const { hostname, port } = new URL(host.origin)
-    request({ hostname, port, path }, (response) => {
+    request({ hostname, port, path, headers }, (response) => {
       response.resume()
       done(response.statusCode)
     })
@@ -52,6 +52,12 @@ it.each([
   ['//', 400],
 ])('answers %s with %i', async (path, expected) => {
   expect(await status(path)).toBe(expected)
+})
+
+it('answers to its own name alone: another site may have its name lead here for a moment', async () => {
+  const path = '/character/her/model.gltf'
+  expect(await status(path, { host: 'elsewhere.example' })).toBe(403)
+  expect(await status(path, { host: '127.0.0.1:80' })).toBe(200)
 })
 
 it('sends a file once, packed, and again only when it has changed', async () => {
@@ -109,11 +115,31 @@ it('keeps what the page stores across a restart, and takes nothing broken or fro
   const save = JSON.stringify({ method: 'poses-save', pose: { name: 'Mine' } })
   const { saved } = await ask(save)
   expect(await ask(save, { origin: 'https://elsewhere.example' })).toBe(403)
-  expect(await ask('{"method"')).toBe(400)
+  for (const broken of ['{"method"', '[]', '{"method":"poses-save"}', '{"method":"looks-save","look":5}'])
+    expect(await ask(broken)).toBe(400)
   expect(await ask('{"method":"constructor"}')).toMatchObject({ ok: false })
   expect(await ask('{"method":"looks-list","slug":"../her"}')).toMatchObject({ ok: false })
 
   await host.close()
   host = await start()
   expect(await ask('{"method":"poses-list"}')).toEqual({ ok: true, poses: [saved] })
+})
+
+it.each([
+  ['{"looks":{"her":[', 0],
+  ['{"looks":{"her":[{"id":"kept"}]},"poses":{}}', 1],
+])('goes on without what is damaged, and keeps it aside: %s', async (stores, looks) => {
+  await host.close()
+  await mkdir(join(folder, 'data'), { recursive: true })
+  await writeFile(join(folder, 'data/stores.json'), stores)
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  host = await start()
+  expect(told).toHaveBeenCalledOnce()
+  told.mockRestore()
+  const ask = async (body: object) =>
+    (await fetch(`${host.origin}/host/store`, { method: 'POST', body: JSON.stringify(body) })).json()
+  expect((await ask({ method: 'looks-list', slug: 'her' })).value).toHaveLength(looks)
+  expect(await ask({ method: 'poses-save', pose: { name: 'Mine' } })).toMatchObject({ ok: true })
+  const aside = (await readdir(join(folder, 'data'))).find((file) => file.includes('damaged'))
+  expect(await readFile(join(folder, 'data', aside!), 'utf8')).toBe(stores)
 })

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
 import { readAddress } from '../src/page/address'
+import { isRecord } from '../src/skeleton/record'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
@@ -57,14 +58,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const appearance = await AppearanceService.open(shelf, options.fetch ?? fetch, sendFile)
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
     if (!URL.canParse(request.url ?? '/', 'http://localhost')) return refuse(response, 400)
-    if (request.method !== 'GET' && !isOwn(request)) return refuse(response, 403)
+    if (!isOwn(request)) return refuse(response, 403)
     if (!(await appearance.answer(request, response))) await answer(request, response, folders, stores)
   }
   const server = createServer((request, response) => {
     serve(request, response).catch((error: unknown) => {
-      if (!response.headersSent) response.writeHead(500)
+      const isMalformed = error instanceof URIError
+      if (!response.headersSent) response.writeHead(isMalformed ? 400 : 500)
       response.end()
-      console.error(error)
+      if (!isMalformed) console.error(error)
     })
   })
   await new Promise<void>((resolve, reject) => {
@@ -82,9 +84,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
 }
 
-/** Whether a page of this host asks: any other site that the user has open could change things here as well. */
-function isOwn({ headers }: IncomingMessage): boolean {
-  return headers.origin === undefined || headers.origin === `http://${headers.host}`
+const LOCAL = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
+
+/**
+ * Whether a page of this host asks. Any other site that the user has open could change things here as well, and one
+ * whose name leads here for a moment could read all that is kept.
+ */
+function isOwn({ method, headers: { host = '', origin } }: IncomingMessage): boolean {
+  return LOCAL.test(host) && (method === 'GET' || origin === undefined || origin === `http://${host}`)
 }
 
 type Folders = Record<'page' | 'characters' | 'phone' | 'desktop' | 'photos', string>
@@ -94,10 +101,15 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
   if (request.method === 'POST') {
     const call = await readCall(request)
     if (!call) return refuse(response, 400)
-    if (pathname === '/host/store') return sendJson(response, await stores.answer(call))
+    if (pathname === '/host/store') {
+      const reply = await stores.answer(call)
+      return reply ? sendJson(response, reply) : refuse(response, 400)
+    }
     if (pathname === '/host/instinct') {
-      const { kind, body, pace } = call as { kind: string; body: QuestionBody; pace: ServicePace }
-      return sendJson(response, await decide(kind, body, pace))
+      const { kind, body, pace } = call
+      if (!isRecord(body) || !isRecord(body.questions)) return refuse(response, 400)
+      const question = body as unknown as QuestionBody
+      return sendJson(response, await decide(String(kind), question, pace as ServicePace))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)
@@ -160,7 +172,7 @@ async function readCall(request: IncomingMessage): Promise<Record<string, unknow
   }
   try {
     const call: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'))
-    return typeof call === 'object' && call !== null ? (call as Record<string, unknown>) : undefined
+    return isRecord(call) ? call : undefined
   } catch {
     return undefined
   }

@@ -1,5 +1,7 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isRecord } from '../src/skeleton/record'
+import { isId, isList, isNames, soundFields, type Test } from '../src/skeleton/sound-fields'
 
 type Item = { id: string } & Record<string, unknown>
 type Call = Record<string, unknown>
@@ -13,8 +15,8 @@ interface Kept {
 }
 
 export interface Stores {
-  /** Answers one call of the page; a call it can't do answers `ok` false with the reason. */
-  answer(call: Call): Promise<Reply>
+  /** Answers one call of the page; a call it can't do answers `ok` false with the reason, a malformed one null. */
+  answer(call: Call): Promise<Reply | null>
 }
 
 const SLUG = /^[a-z0-9_-]{1,40}$/
@@ -39,12 +41,13 @@ export async function openStores(folder: string): Promise<Stores> {
     return saving
   }
 
-  const methods = new Map<string, (call: Call, slug: string) => Reply | Promise<Reply>>([
+  const methods = new Map<string, (call: Call, slug: string) => Reply | null | Promise<Reply | null>>([
     ['looks-list', (_, slug) => ({ ok: true, value: newestFirst(kept.looks[slug]) })],
     [
       'looks-save',
       async (call, slug) => {
-        const look: Item = { ...(call.look as object), id: crypto.randomUUID() }
+        if (!isRecord(call.look)) return null
+        const look: Item = { ...call.look, id: crypto.randomUUID() }
         kept.looks[slug] = [...(kept.looks[slug] ?? []), look]
         await save()
         return { ok: true, value: look }
@@ -102,7 +105,8 @@ export async function openStores(folder: string): Promise<Stores> {
     [
       'poses-save',
       async (call) => {
-        const { slug, rig, angles, ...pose } = call.pose as Call
+        if (!isRecord(call.pose)) return null
+        const { slug, rig, angles, ...pose } = call.pose
         const saved: Item = {
           ...pose,
           id: crypto.randomUUID(),
@@ -166,23 +170,46 @@ function failed(error: string): Reply {
   return { ok: false, error }
 }
 
+const isItems: Test = (value) =>
+  Array.isArray(value) && value.every((item: unknown) => isRecord(item) && isId(item.id))
+const isTaste: Test = (value) => isRecord(value) && isList(value.liked) && isList(value.passed)
+const bySlug =
+  (test: Test): Test =>
+  (value) =>
+    isRecord(value) && Object.values(value).every(test)
+
+const SOUND = { looks: bySlug(isItems), photos: bySlug(isNames), taste: bySlug(isTaste), poses: isItems }
+
+/** What was kept, without the parts that make no sense. The file is then kept aside as it was. */
 async function readKept(file: string): Promise<Kept> {
-  const empty: Kept = {
-    looks: Object.create(null),
-    photos: Object.create(null),
-    taste: Object.create(null),
-    poses: [],
+  const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return '{}'
+    throw error
+  })
+  const damaged: string[] = []
+  const { looks, photos, taste, poses } = soundFields(parsed(text), SOUND, '', (part) => damaged.push(part))
+  if (damaged.length > 0) {
+    const aside = file.replace(/(?=\.json$)/, `-damaged-${Date.now()}`)
+    await copyFile(file, aside)
+    console.error(
+      `The phone can't read what it kept (${damaged}) and goes on without. It is all still in ${aside}`,
+    )
   }
+  return {
+    looks: Object.assign(Object.create(null), looks),
+    photos: Object.assign(Object.create(null), photos),
+    taste: Object.assign(Object.create(null), taste),
+    poses: poses ?? [],
+  }
+}
+
+/** Text that is no record stands for one whose every part is damaged. */
+function parsed(text: string): Partial<Kept> {
   try {
-    const kept = JSON.parse(await readFile(file, 'utf8')) as Kept
-    return {
-      looks: Object.assign(empty.looks, kept.looks),
-      photos: Object.assign(empty.photos, kept.photos),
-      taste: Object.assign(empty.taste, kept.taste),
-      poses: kept.poses ?? [],
-    }
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return empty
-    throw new Error(`The phone's stores can't be read (${file}): ${(error as Error).message}`)
+    const kept: unknown = JSON.parse(text)
+    if (isRecord(kept)) return kept
+  } catch {
+    // Cut off in the middle, most likely.
   }
+  return Object.fromEntries(Object.keys(SOUND).map((part) => [part, null]))
 }
