@@ -47,7 +47,7 @@ function doesOne(line: string): string {
 }
 
 it.each([
-  ['do a star jump!!', 'body-pose: Star jump pose'],
+  ['do a star jump!!', 'body-pose: do a star jump!!'],
   ['jump pls', 'happy-jump-female'],
   ['Propose to me 💍', 'body-pose: Propose to me'],
   ['bow', 'formal-bow'],

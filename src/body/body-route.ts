@@ -9,6 +9,7 @@ import { BodyTurns } from './body-turns'
 import { CallLines } from './call-lines'
 import { Newest } from './newest'
 import type { OwnPose } from './own-poses'
+import type { PoseChoice } from './pose-choice'
 import { openingLine, verifiedResult } from './result-lines'
 import { discardShown, saveShown } from './save-discard'
 import { worded } from './sentence'
@@ -130,6 +131,9 @@ export class BodyRoute {
       cancel,
       plan: (text, turn) => this.plan(text, { turn }),
       claimed: (turn) => this.turns.kind(turn),
+      // After a move, a look that nobody is sure of was a guess at the same wish.
+      isOpen: (turn, { kind, explicit }) =>
+        this.turns.kind(turn) === null || (explicit === true && this.turns.isOpen(turn, kind)),
       claim: (turn, kind) => this.turns.claim(turn, kind),
       make: (plan, turn) => void this.run(plan, { turn, via: 'call' }),
       drop: (turn) => void this.ahead.settle(turn, null),
@@ -184,6 +188,16 @@ export class BodyRoute {
     if (!kind) return null
     if (taken === null) this.lines.claim(turn, plan, text)
     return this.waitFor(turn)
+  }
+
+  /** What a sentence asks by its words alone. */
+  rules(text: string): BodyPlan | null {
+    return this.reader.rules(text)
+  }
+
+  /** The pose that words come to when they are known to ask for one: "shrug" might be a move. */
+  pose(words: string): PoseChoice | null {
+    return this.reader.pose(words)
   }
 
   /** The plan of a finished sentence: by the rules, or with the decision service's help. */

@@ -1,3 +1,4 @@
+import { type PlanKind, SUBJECT } from './body-plan'
 import { Newest } from './newest'
 
 /**
@@ -19,10 +20,16 @@ export class BodyTurns {
   /** False when the turn was claimed before. `count` numbers the user's turns; without it nothing was asked of her. */
   claim(turn: string, kind: string, count?: number): boolean {
     if (!turn) return true
-    if (this.claims.has(turn)) return false
+    if (!this.isOpen(turn, kind)) return false
     this.claims.set(turn, { kind, body: count !== undefined })
     if (count !== undefined) this.note(this.counts.get(turn) ?? count)
     return true
+  }
+
+  /** Whether nobody has done that yet for a turn. A move leaves the clothes that were asked for with it. */
+  isOpen(turn: string, kind: string): boolean {
+    const taken = this.kind(turn)
+    return taken === null || (taken === 'motion' && SUBJECT[kind as PlanKind] === 'clothes')
   }
 
   /** What a turn was claimed for. */

@@ -33,6 +33,8 @@ export interface CallLinesOptions {
   plan(text: string, turn: string): Promise<BodyPlan | null>
   /** What a turn was claimed for. */
   claimed(turn: string): string | null
+  /** Whether a plan is still to be carried out for a turn. */
+  isOpen(turn: string, plan: BodyPlan): boolean
   claim(turn: string, kind: PlanKind): void
   /** Carries a plan out for its turn. */
   make(plan: BodyPlan, turn: string): void
@@ -109,7 +111,7 @@ export class CallLines {
   claim(turn: string, plan: BodyPlan | null, text: string): boolean {
     const { host, hold } = this
     if (hold?.id === turn) return true
-    if (!plan || plan.kind === 'motion' || host.claimed(turn) !== null) {
+    if (!plan || plan.kind === 'motion' || !host.isOpen(turn, plan)) {
       host.drop(turn)
       return false
     }

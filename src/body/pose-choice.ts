@@ -1,3 +1,4 @@
+import { plain } from '../companion/normalize-request'
 import type { MyPoseEntry } from '../poses/studio/pose-studio'
 import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/written/pose-library'
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
@@ -87,6 +88,7 @@ export function choosePose(
   const wish: Wish = { ...asked, last, current, number: numberAsked(sentence) }
   const kept = savedPoses(choices)
   const words = content(rest.replace(MINE, ' '))
+  const called = poseCalled(sentence, choices.library)
   if (mine) {
     const answer = fromMine(kept, words, wish)
     if (answer) return { ...asked, ...answer }
@@ -94,12 +96,34 @@ export function choosePose(
   if (concepts.length === 0) {
     const named = byName([...ownPoses(choices), ...kept], words)
     if (named) return { ...asked, ...taken(named) }
+    if (called) return { ...asked, library: called }
     const isNext = another && last !== null && words.length === 0
     return isNext || isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
   }
+  if (called && having(ownPoses(choices), concepts).length === 0) return { ...asked, library: called }
   if (DETAIL.test(rest)) return null
   return { ...asked, ...byConcepts(choices, kept, wish, mine) }
 }
+
+const ASKING =
+  /^(?:(?:(?:can|could|would|will) you|please|now|do|strike|take|make|try|show me|give me|let me see) )*(?:(?:an?|the|your) )?/
+const wholeName = (text: string) =>
+  plain(text)
+    .toLowerCase()
+    .replace(/[^a-z]+/g, ' ')
+    .trim()
+    .replace(/ (?:pose|please|for me|now)$/, '')
+    .replace(ASKING, '')
+
+/** The pose of the library whose own name is all that is said: "propped on an elbow", "do a star jump". */
+function poseCalled(sentence: string, library = POSE_LIBRARY): string | null {
+  const name = wholeName(sentence)
+  return library.find(({ spec }) => name !== '' && wholeName(spec.name ?? '') === name)?.id ?? null
+}
+
+/** Whether a sentence can mean nothing but a pose of the library. A name of one word, as "shrug", may be a move. */
+export const namesPose = (sentence: string, { library }: PoseChoices): boolean =>
+  wholeName(sentence).includes(' ') && poseCalled(sentence, library) !== null
 
 /** Whether a sentence asks for one of My Poses by its name alone: "do my victory". */
 export function namesMine(sentence: string, mine: readonly MyPoseEntry[] = []): boolean {

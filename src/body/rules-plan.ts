@@ -1,3 +1,4 @@
+import { asksToStand } from '../companion/asked-motion'
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
 import { type BodyIntent, classifyBody, type IntentContext } from './body-intent'
@@ -26,7 +27,7 @@ import {
   THE_SAME_BUT,
   TO_COLOUR,
 } from './plan-phrases'
-import { choosePose, namesMine, type PoseChoices } from './pose-choice'
+import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
@@ -82,13 +83,19 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     return { ...said, ...asked, ...choosePose(order, poseChoices) }
   }
   if (asked) return { ...said, ...asked }
-  if (namesMine(order, poseChoices?.mine)) {
+  if (namesMine(order, poseChoices?.mine) || (poseChoices && namesPose(order, poseChoices))) {
     return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
   }
   const intent = classifyBody(sentence, context)
+  const [, posture = ''] = (intent?.kind === 'motion' && !asksToStand(order) && AND_THEN.exec(order)) || []
+  const posed = posture ? rulesPlan(posture, context) : null
+  if (posed?.kind === 'pose') return posed
   if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
   return { ...said, ...intent, ...certainty(order, intent, context) }
 }
+
+/** "Sit down and wave": the move is left to others. */
+const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再)).+/i
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
 const isAboutThemselves = (sentence: string) =>

@@ -5,6 +5,7 @@ import { type BodyPlan, fromWords, poseSettled } from './body-plan'
 import type { BodyRouteOptions } from './body-route'
 import { combine, type HeardDecision, ruloPlan } from './body-rulo'
 import { presetFromKey, presetOptions, saidName } from './own-poses'
+import { choosePose, type PoseChoice } from './pose-choice'
 import { type PlanContext, rulesPlan } from './rules-plan'
 
 /** Undefined when the service was never asked. */
@@ -31,6 +32,11 @@ export class SentenceReader {
     if (!this.host.before()) return rulesPlan(text, context)
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
+  }
+
+  /** The pose that answers words, whatever else they may mean. Null when none of hers does. */
+  pose(words: string): PoseChoice | null {
+    return choosePose(words, this.context().poseChoices)
   }
 
   /** What the decision service makes of a sentence. Plain chat and the user's own news are never put to it. */

@@ -168,6 +168,21 @@ describe('her reply', () => {
     })
   })
 
+  it('answers words that the transcript brings only after it', async () => {
+    await begin()
+    says('assistant', 'a1', 'Sure!', 3000)
+    await pass(500)
+    says('user', 'u1', 'Can you', 1000)
+    says('user', 'u1', 'Can you wave?', 1000)
+    await pass(2000)
+    expect(moves).toEqual(['u1 motion:wave'])
+    says('assistant', 'a2', 'I will wave.', 9000)
+    await pass(2000)
+    says('user', 'u2', 'Please wave', 7000)
+    await pass(2000)
+    expect(moves).toHaveLength(2)
+  })
+
   it('shows its mood as soon as her talking clip is held, and after any other', async () => {
     await begin()
     const play = (clip: object) => Object.assign(rig.motion!, { active: clip })

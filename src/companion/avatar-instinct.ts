@@ -19,12 +19,22 @@ import { actionFor, type MovingRig, type RigAction } from './rig-action'
 /** The character as her conversation moves her. */
 export type InstinctRig = MovingRig & FaceRig
 
+/** What a move of hers answers. */
+export interface Answered {
+  /** The turn of the user's. */
+  readonly turn: string
+  /** "action:" and what her reply promised, when it is no mood. */
+  readonly promise: string | null
+  /** She was asked to get up for it. */
+  readonly upright: boolean
+}
+
 export interface InstinctOptions {
   readonly decide: AskInstinct
   /** Null before she is here. */
   avatar(): InstinctRig | null
-  /** Moves her, in answer to a turn of the user's. `upright`: she was asked to get up for it. */
-  perform(action: RigAction, about: { readonly turn: string; readonly upright: boolean }): unknown
+  /** Moves her. False when what she promised was done already. */
+  perform(action: RigAction, answered: Answered): unknown
   /** Somebody sees her, so she may act. */
   visible(): boolean
   readonly clock: Clock
@@ -102,6 +112,8 @@ export class AvatarInstinct {
   private user = { id: '', text: '', start: Number.NEGATIVE_INFINITY }
   private lastRole = ''
   private openRow: OpenRow | null = null
+  /** Her newest row, and whether she has moved for it. */
+  private newest: { readonly row: CaptionRow; moved: boolean } | null = null
   /** Her last row that was read as finished. */
   private finalized = ''
   /** The newest row that came while the service was being opened. */
@@ -152,6 +164,7 @@ export class AvatarInstinct {
     this.turn = ''
     this.user = { id: '', text: '', start: Number.NEGATIVE_INFINITY }
     this.lastRole = ''
+    this.newest = null
     this.finalized = ''
     this.pendingCaption = null
     this.active = false
@@ -211,16 +224,24 @@ export class AvatarInstinct {
     const { id, start_ms: start } = row
     // An older row that grows again changes nothing.
     if (start < this.user.start) return
+    // The transcript may be slower than she is: she has answered what was said before she began.
+    const reply = this.newest && start < this.newest.row.start_ms ? this.newest : null
     if (id !== this.user.id) {
       this.epoch++
       this.closeRow()
       this.companion.pendingReaction = null
       this.turn = id
+      if (reply?.moved) this.companion.performedTurns.add(id)
     }
     const text = row.text.slice(-READ)
     this.user = { id, text, start: Number.isFinite(start) ? start : this.user.start }
     if (this.warming) this.pendingCaption = row
     this.history.note({ id, role: 'user', text })
+    if (reply) {
+      this.finalized = ''
+      this.hearHer(reply.row, avatar)
+      return
+    }
     this.lastRole = 'user'
     if (this.speaking || this.options.listening?.() === false) return
     this.felt.feel(avatar, text, STRENGTH.heard)
@@ -241,6 +262,7 @@ export class AvatarInstinct {
     // It was over before the user began: a correction of what has been answered since.
     if (Number.isFinite(start) && end <= this.user.start) return
     if (this.warming) this.pendingCaption = row
+    this.newest = { row, moved: this.newest?.row.id === id && this.newest.moved }
     this.lastRole = 'assistant'
     this.turn ||= id
     const text = row.text.slice(-READ)
@@ -313,13 +335,18 @@ export class AvatarInstinct {
     }
     const last = pending.fresh ? (this.lastPerformed()?.id ?? null) : null
     const action = this.actionFor(due, avatar, last)
-    if (asked && action?.startsWith('motion:')) this.notePerformed(action.slice('motion:'.length))
-    if (action) void this.perform(action, pending.turnID, asked && asksToStand(this.user.text))
+    if (!action) return
+    const upright = asked && asksToStand(this.user.text)
+    void this.perform(action, { turn: pending.turnID, promise: asked ? due : null, upright })
   }
 
-  private async perform(action: RigAction, turn: string, upright: boolean): Promise<void> {
+  private async perform(action: RigAction, answered: Answered): Promise<void> {
+    const clip = answered.promise && action.startsWith('motion:') ? action.slice('motion:'.length) : ''
     try {
-      await this.options.perform(action, { turn, upright })
+      const done = this.options.perform(action, answered)
+      if (answered.promise && this.newest) this.newest.moved = true
+      if (done !== false) this.notePerformed(clip)
+      await done
     } catch {
       this.options.log('Rulo motion unavailable')
     }

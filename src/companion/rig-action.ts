@@ -18,7 +18,7 @@ const DANCE = /dance|dancing|sway|groove/i
 /** The dance she begins with. */
 const FIRST_DANCE = 'joyful-sway'
 
-const isDance = ({ id, category = '' }: NamedClip): boolean => DANCE.test(`${id} ${category}`)
+export const isDance = ({ id, category = '' }: NamedClip): boolean => DANCE.test(`${id} ${category}`)
 
 /**
  * What a reaction comes to on this rig, or null. `reaction` is "action:" and a word or a clip, or a bare clip id;

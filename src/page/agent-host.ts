@@ -2,6 +2,7 @@ import type { AgentHost } from '../stage/agent-command'
 import { agentAction, automaticAction } from './agent'
 import { bodyCommand } from './body-command'
 import type { Page } from './page'
+import { isBegun } from './promises'
 
 /** The page as the agent's commands see it. */
 export function agentHost(page: Page): AgentHost {
@@ -10,6 +11,7 @@ export function agentHost(page: Page): AgentHost {
     catalogue: () => page.studios.catalogue(),
     motion: page.avatar?.motion ?? null,
     queue: page.queue,
+    isBegun: (motion) => isBegun(page, motion),
     action: (action) => agentAction(page, action),
     body: (request) => bodyCommand(page, request.action, request.prompt),
     move: async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
 import { type BodyAnswer, bodyCommand } from './body-command'
+import { Exchange } from './exchange'
 import type { Page } from './page'
 
 let her: ReturnType<typeof herBody>
@@ -9,7 +10,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   her = herBody()
   const studios = { route: her.route, tellMenus() {} }
-  page = { avatar: her.avatar, studios } as unknown as Page
+  page = { avatar: her.avatar, studios, call: { exchange: new Exchange() } } as unknown as Page
   return () => vi.useRealTimers()
 })
 

@@ -1,4 +1,5 @@
-import type { BodyPlan, PlanKind } from '../body/body-plan'
+import { type BodyPlan, type PlanKind, SUBJECT } from '../body/body-plan'
+import type { BodyResult, BodyRoute } from '../body/body-route'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf } from '../body/sentence'
@@ -35,22 +36,37 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   route.expect(turn)
   const words = prompt.slice(0, PROMPT).trim()
   const read = words ? await route.plan(words).catch(() => null) : null
-  const asked = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
+  const asked = read && kinds.includes(read.kind) ? read : ownPlan(route, kinds[0], words)
   const plan = (!read && lateAnswer(words)) || asked
+  const heard = await sameWish(page, plan)
 
   page.instinct?.pause()
   let failure = 'she is busy with another request.'
-  await route.run(plan, { turn, via: 'pushed' }).catch((error: unknown) => {
-    failure = messageOf(error)
-  })
-  const { ok = false, kind = plan.kind, text = `Not done: ${failure}` } = route.resultFor(turn) ?? {}
+  if (!heard) {
+    await route.run(plan, { turn, via: 'pushed' }).catch((error: unknown) => {
+      failure = messageOf(error)
+    })
+  }
+  const { ok = false, kind = plan.kind, text = `Not done: ${failure}` } = heard ?? route.resultFor(turn) ?? {}
   studios.tellMenus()
   return { ok, kind, control: controlOf(kind), text }
 }
 
-function ownPlan(kind: PlanKind, words: string): BodyPlan {
+function ownPlan(route: BodyRoute, kind: PlanKind, words: string): BodyPlan {
   const asked = { kind, source: 'agent', explicit: true } as const
   if (kind === 'photo') return asked
+  const pose = kind === 'pose' ? route.pose(words) : null
   // English is what she speaks anyway.
-  return { ...asked, prompt: words, ...(langOf(words) === 'zh' && { lang: 'zh' }) }
+  return { ...asked, prompt: words, ...(langOf(words) === 'zh' && { lang: 'zh' }), ...pose }
+}
+
+/** What became of the wish when the user's own words in the call have brought it already, or are about to. */
+async function sameWish({ call, studios }: Page, { kind }: BodyPlan): Promise<BodyResult | null> {
+  const { route } = studios
+  const { latest } = call.exchange
+  const subject = SUBJECT[kind]
+  if (!route || !latest || !subject) return null
+  const heard = route.turns.kind(latest.id) ?? route.rules(latest.text)?.kind
+  if (!heard || SUBJECT[heard as PlanKind] !== subject || !call.exchange.call(subject)) return null
+  return route.handOff({ turnId: latest.id }, latest.text)
 }

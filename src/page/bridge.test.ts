@@ -28,5 +28,6 @@ it('saves a pose only as the library has it', async () => {
   expect((await poses.save({ ...made, spec: { ...spec, spine: { bend: 11 } } })).ok).toBe(false)
   expect(calls).toEqual([])
   await poses.save({ ...made, spec: { ...spec } })
-  expect(calls).toEqual([{ method: 'poses-save', pose: { ...made, spec: entry.spec, solve: entry.solve } }])
+  const pose = { ...made, spec: entry.spec, solve: entry.solve, at: expect.any(Number) }
+  expect(calls).toEqual([{ method: 'poses-save', pose }])
 })

@@ -2,6 +2,7 @@ import type { CaptionRow } from '../companion/caption-row'
 import type { HerSpeech } from '../talk/words/her-speech'
 import type { TranscriptSegments, UserSegment } from '../talk/words/transcript-segments'
 import { messageOf, post } from './bridge'
+import { Exchange } from './exchange'
 import type { Page } from './page'
 import { callTime, StepReader } from './step-reader'
 import { Walks } from './walks'
@@ -25,12 +26,14 @@ export class Call {
   turn = 0
   /** The latest segment of the user's words that settled. */
   lastHeard: Pick<UserSegment, 'id' | 'text'> | null = null
+  readonly exchange = new Exchange()
   readonly walks: Walks
   readonly segments: TranscriptSegments | null
   readonly herSpeech: HerSpeech | null
 
   private calls = 0
-  private userRow = ''
+  /** The user's newest row, and when it began and was last heard. */
+  private userRow = { id: '', start: Number.NaN, end: Number.NaN }
   /** Her newest line, and how often a line of this turn was rewritten instead of going on. */
   private said = { turn: 0, text: '', rewrites: 0 }
   private chat = { user: '', assistant: '' }
@@ -76,10 +79,11 @@ export class Call {
   transcript(event: CaptionRow): void {
     if (!this.on) return
     const row = { ...event, id: this.rowId(event.id) }
-    if (row.role === 'user' && row.id && row.id !== this.userRow) {
-      this.turn++
-      this.userRow = row.id
+    if (row.role === 'user' && row.id) {
+      if (row.id !== this.userRow.id) this.turn++
+      this.userRow = { id: row.id, start: callTime(row.start_ms), end: callTime(row.end_ms) }
     }
+    if (row.role === 'assistant') this.exchange.answer(callTime(row.start_ms))
     attempt(() => this.page.instinct?.receive(row))
     attempt(() => this.steps.heardStep(row))
     const text = String(row.text ?? '')
@@ -96,6 +100,11 @@ export class Call {
   /** A row's id on this page. Every call numbers its rows afresh, so the app's ids come back. */
   rowId(id: unknown): string {
     return id ? `${this.calls}:${id}` : ''
+  }
+
+  /** The row that a hand-off is about: the user's newest when it names none. */
+  rowHandedOff(id: unknown): string {
+    return this.rowId(id) || (this.on ? this.userRow.id : '')
   }
 
   /** The segment of the user's words that a row is on. */
@@ -126,6 +135,7 @@ export class Call {
     this.said = { turn: this.turn, text: '', rewrites: 0 }
     this.chat = { user: '', assistant: '' }
     this.lastHeard = null
+    this.exchange.forget()
   }
 
   /** Hands her words to her gestures. */
@@ -144,6 +154,8 @@ export class Call {
   }
 
   private heardPartial(segment: string, words: string, continues: boolean): void {
+    const { id, start, end } = this.userRow
+    this.exchange.hear({ id: segment, text: words }, segment === id ? start : end)
     const ahead = performance.now() - this.page.spokeAt > SILENCE
     attempt(() => this.page.studios.route?.heardPartial(segment, words, { continues, ahead }))
   }

@@ -7,6 +7,7 @@ import { messageOf } from './bridge'
 import { rowOf } from './call'
 import { lastChange } from './last-change'
 import type { Page } from './page'
+import { claimMotion } from './promises'
 import { type MotionResult, markPerformed, moved, notMoved } from './walks'
 
 const TEXT = 700 // characters
@@ -30,7 +31,7 @@ export interface HandOffAnswer {
  * Null when the turn is not hers. Never fails.
  */
 export async function handOff(page: Page, words: string, rowId: string): Promise<HandOffAnswer | null> {
-  const result = await carryOut(page, words, page.call.rowId(rowId))
+  const result = await carryOut(page, words, page.call.rowHandedOff(rowId))
   if (!result) return null
   const { cancelled = false, kind, text = '' } = result
   return { handled: true, cancelled, control: controlOf(kind), text: text.slice(0, TEXT) }
@@ -95,6 +96,7 @@ async function handedMotion(
   const last = instinct?.lastPerformed()?.id ?? null
   const action = instinct?.actionFor(`action:${motion}`, avatar, last) ?? ''
   if (!action.startsWith('motion:')) return notMoved('she has no motion like that')
+  claimMotion(page)
   for (const id of ids) {
     turns?.claim(id, 'motion')
     markPerformed(page, id)

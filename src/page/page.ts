@@ -22,7 +22,7 @@ import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue } from '../talk/talk-motio
 import type { TurnBreaks } from '../talk/turn-breaks'
 import type { TalkFeed } from '../talk/words/talk-feed'
 import type { PageAddress, ProposedLook } from './address'
-import { automaticAction, getUp } from './agent'
+import { automaticAction } from './agent'
 import { createAskInstinct } from './ask-instinct'
 import { decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
@@ -31,6 +31,7 @@ import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
 import { paint, signals } from './paint'
 import { Pictures } from './pictures'
+import { keepPromise } from './promises'
 import { sleep } from './sleep'
 import { createSpeechPlayer } from './speech-player'
 import { createView } from './stage-view'
@@ -194,10 +195,8 @@ export class Page {
       instinct?.({
         decide: this.askInstinct,
         avatar: () => this.avatar,
-        perform: (action, { upright }) => {
-          if (upright) getUp(this)
-          automaticAction(this, action)
-        },
+        perform: (action, { promise, upright }) =>
+          promise ? keepPromise(this, action, promise, upright) : automaticAction(this, action),
         visible: () => this.visible && !document.hidden,
         clock: DISPLAY,
         random: Math.random,

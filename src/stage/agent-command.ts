@@ -29,6 +29,8 @@ export interface AgentHost {
   catalogue(): MenuCatalogue | null
   readonly motion: Player | null
   readonly queue: MotionQueue
+  /** In a call her own reply may have begun a motion for the words that brought the agent to it: it isn't played again. */
+  isBegun?(motion: string): boolean
   /** "stay", or "motion:", "loop:", "pose:" or "appearance:expression:" and an id. Done once it shows. */
   action(action: string): Promise<void>
   readonly body:
@@ -90,7 +92,9 @@ async function perform(
   const known = typeof id === 'string' && host.catalogue()?.[list].some((entry) => entry.id === id)
   if (!known) throw new Error('Unknown or uninstalled Avatar action; read avatar_state first')
   const looped = action === 'motion' && loop === true
-  if (action === 'motion' && !looped && commandKey) return host.queue.play(id, host)
+  if (action === 'motion' && !looped && commandKey) {
+    return host.queue.play(id, host.isBegun?.(id) ? { ...host, action: async () => {} } : host)
+  }
   await host.action(`${looped ? 'loop:' : prefix}${id}`)
   return { started: true, action, id }
 }
