@@ -36,31 +36,12 @@ export type Made = (path: string) => Promise<Uint8Array>
 
 export type MakePart = (progress: Progress, made: Made, piece?: string) => Promise<readonly MadeFile[]>
 
-/** Sarah's cloths. Each takes as long as a body, and all wait for one encoder when they share a worker. */
-const CLOTHS = ['top', 'pants', 'coat', 'dress'].map((piece) => ({
-  name: `fabric-${piece}`,
-  module: 'sarah/fabrics.ts',
-  piece,
-}))
+/** Each takes as long as a body, and all wait for one encoder when they share a worker. */
+const CLOTHS = ['top', 'pants', 'coat', 'dress']
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
-  {
-    name: 'sarah',
-    parts: [
-      { name: 'body', module: 'sarah/body.ts' },
-      ...CLOTHS,
-      { name: 'motions', module: 'sarah/motions.ts' },
-      { name: 'colours', module: 'sarah/pack/colours.ts' },
-      { name: 'skin', module: 'sarah/pack/skin.ts' },
-      { name: 'smiles', module: 'sarah/pack/facial-rig.ts', after: ['body'] },
-      {
-        name: 'appearance',
-        module: 'sarah/pack/appearance.ts',
-        after: ['body', ...CLOTHS.map(({ name }) => name), 'colours', 'skin', 'smiles'],
-      },
-    ],
-  },
+  person('sarah'),
   {
     name: 'puppy',
     parts: [
@@ -69,3 +50,24 @@ export const RECIPES: readonly Recipe[] = [
     ],
   },
 ]
+
+/** A person whose recipe is a folder like Sarah's. */
+function person(name: string): Recipe {
+  const cloths = CLOTHS.map((piece) => ({ name: `fabric-${piece}`, module: `${name}/fabrics.ts`, piece }))
+  return {
+    name,
+    parts: [
+      { name: 'body', module: `${name}/body.ts` },
+      ...cloths,
+      { name: 'motions', module: `${name}/motions.ts` },
+      { name: 'colours', module: `${name}/pack/colours.ts` },
+      { name: 'skin', module: `${name}/pack/skin.ts` },
+      { name: 'smiles', module: `${name}/pack/facial-rig.ts`, after: ['body'] },
+      {
+        name: 'appearance',
+        module: `${name}/pack/appearance.ts`,
+        after: ['body', ...cloths.map((cloth) => cloth.name), 'colours', 'skin', 'smiles'],
+      },
+    ],
+  }
+}

@@ -1,3 +1,4 @@
+import type { CharacterLibrary } from '../../src/options/character-library'
 import { smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
 import type { Vec3 } from '../forms/vec3'
@@ -71,8 +72,9 @@ export const make: MakePart = async (progress) => {
   const pieces = [contactShadow(ON_FLOOR), ...[...own, ...wornPieces].map(alive)]
 
   progress('packing')
-  const extras = { pellitonResources: { version: 1 }, pellitonAvatar: library() }
-  return [info(), ...(await modelFiles({ joints: SKELETON, pieces, extras }))]
+  const known = library()
+  const extras = { pellitonResources: { version: 1 }, pellitonAvatar: known }
+  return [info(known), ...(await modelFiles({ joints: SKELETON, pieces, extras }))]
 }
 
 /** What her hair rests on: her T-shirt, and behind her a coat's collar, which would cut off tips that lie any closer. */
@@ -84,9 +86,9 @@ function underHair(body: BodyField): Field {
 }
 
 /** The record by which the app knows a character that was downloaded. */
-function info(): MadeFile {
+function info({ name }: CharacterLibrary): MadeFile {
   const record = {
-    name: 'Sarah',
+    name,
     model: 'model.gltf',
     residentAvailable: true,
     pose: 'relaxed',
