@@ -1,4 +1,7 @@
-import { ALL_CLOTHES, changeDetail } from '../looks/change-detail'
+import { changeClothes, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeDetail } from '../looks/change-detail'
+import { isOfColour } from '../looks/directions'
+import { garmentWishes } from '../looks/garment-wishes'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -6,33 +9,26 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import {
-  inShoes,
-  missingPiece,
-  otherPiece,
-  setsInShoes,
-  unknownClothes,
-  withoutExchanged,
-  withoutPiece,
-} from './pieces'
-import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
+import { saidOfClothes } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { unknownClothes } from './unknown-clothes'
 import { asksForUsual, wearUsual } from './usual-clothes'
 
-/** A new look for the user's words. */
+/** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
-  if (asksForUsual(stylist, plan)) return wearUsual(stylist, plan)
+  if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
   const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
   const wardrobe = catalogue()
-  const isDetail = request.looks !== undefined
-  const note = wardrobe && !isDetail && !plan.another ? unknownClothes(wardrobe, plan.prompt ?? '') : ''
+  const note = wardrobe && !request.looks && !plan.another ? unknownClothes(wardrobe, plan.prompt ?? '') : ''
+  // After a single piece there is no next look: "something else" is another one altogether.
+  const next = changedOnePiece(stylist) ? { prompt: '' } : {}
   const make = async () => {
-    if (plan.another) await looks.another()
+    if (plan.another && !request.looks) await looks.another(next)
     else await looks.generate(request)
     return null
   }
@@ -41,8 +37,8 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Changes what she wears, or wore before, a little. */
 export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  const batch = job ? null : changedLooks(stylist, plan)
   return tryOn(stylist, plan, job, async () => {
-    const batch = changedLooks(stylist, plan)
     if (!batch?.looks.length) {
       const none = worded(
         plan.lang,
@@ -58,7 +54,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(stylist, plan) || asksForSaved(plan)) return null
+  if (asksForUsual(plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)
@@ -66,20 +62,12 @@ export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { getAvatar, catalogue, looks, now } = stylist.host
-  const { prompt = '' } = plan
-  const [wardrobe, avatar] = [catalogue(), getAvatar()]
-  const current = avatar?.options?.selection
-  if (!wardrobe || !current) return { prompt, meant: lookPrompt(plan), extra: stylist.extra() }
-  const worn = { catalogue: wardrobe, current, seed: now() | 0 }
-  const sets = ALL_CLOTHES.test(prompt) ? null : setsInShoes(worn, prompt)
-  if (sets) return requestFor(stylist, plan, inShoes(worn, prompt, sets, looks.shown.get(avatar)))
-  return {
-    prompt,
-    meant: lookPrompt(plan),
-    extra: stylist.extra(),
-    ...changeDetail(wardrobe, current, prompt),
-  }
+  const named = namedChange(stylist, plan)
+  if (named) return requestFor(stylist, plan, named)
+  const { catalogue, current } = wornBy(stylist) ?? {}
+  const detail = catalogue && current && changeDetail(catalogue, current, plan.prompt ?? '')
+  if (detail) return requestFor(stylist, plan, detail)
+  return { prompt: plan.prompt, meant: lookPrompt(plan), extra: stylist.extra() }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
@@ -91,27 +79,53 @@ const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base
 
 /** Null before she is here. */
 function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
-  const { host, deeds } = stylist
   const { direction = '', from, prompt = '', slots } = plan
-  const { looks } = host
+  const worn = wornBy(stylist)
+  if (!worn) return null
+  const named = namedChange(stylist, plan)
+  if (named) return named
+  const { catalogue, current, earlier, recent, seed } = worn
+  const base = (from === 'before' && earlier[0]) || current
+  // "A bit darker", of the dress that she has just put on.
+  const isShade = isOfColour(direction) && garmentWishes(prompt).length === 0
+  const meant = isShade && from !== 'before' ? lastChanged(worn) : ''
+  const words = [prompt, slots?.colour, slots?.garment, meant].filter(Boolean).join(' ')
+  return relativeLooks(catalogue, { base, direction, prompt: words, recent, earlier, seed })
+}
+
+/** Whichever one, but no whole new look. */
+const ANOTHER_ONE = /\b(?:another|next|different|more)\b(?!.*\belse\b)|一[个套]/i
+
+/** What she wears with the pieces, colours and details that a plan names; null where it is about more, or about less. */
+function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
+  const worn = wornBy(stylist)
+  if (worn && another) {
+    const other = ANOTHER_ONE.test(prompt) ? lastChanged(worn) : ''
+    return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
+  }
+  const said = saidOfClothes(prompt)
+  // "Wear red" is a new look, "in red" the one on her.
+  if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
+  return changeClothes(worn, { ...said, other: [said.other, said.disliked].filter(Boolean).join(' and ') })
+}
+
+function changedOnePiece(stylist: Stylist): boolean {
+  const worn = wornBy(stylist)
+  return worn !== null && lastChanged(worn) !== ''
+}
+
+function wornBy({ host, deeds }: Stylist): Worn | null {
+  const { looks, now } = host
   const avatar = host.getAvatar()
   const catalogue = host.catalogue()
   if (!avatar?.options || !catalogue) return null
-  const base = (from === 'before' && deeds.latest('look')?.before.selection) || avatar.options.selection
-  const seed = Math.trunc(host.now()) | 0
-  const recent = looks.shown.get(avatar)
-  const worn = { catalogue, current: base, seed }
-  const detail = changeDetail(catalogue, base, prompt)
-  if (detail) return detail
-  if (TAKE_OFF.test(prompt)) return withoutPiece(worn, prompt)
-  if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
-  const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
-  if (missing) return { looks: [], notes: [missing] }
-  const words = [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' ')
-  const sets = setsInShoes(worn, words)
-  // For shoes that don't go with it, all that she wears would be changed.
-  if (sets?.length === 0) return inShoes(worn, words, sets)
-  return relativeLooks(catalogue, { base, direction, prompt: words, recent, seed })
+  return {
+    catalogue,
+    current: avatar.options.selection,
+    earlier: deeds.earlierLooks,
+    recent: looks.shown.get(avatar) ?? [],
+    seed: Math.trunc(now()) | 0,
+  }
 }
 
 /**

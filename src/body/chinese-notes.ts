@@ -11,7 +11,11 @@ const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
   [/\bwardrobe has nothing\b/, '我没有更合适的了。'],
   [/\bnothing like that on me\b/, '我身上没有这个。'],
   [/\bmakeup is like that\b/, '我的妆已经是这样了。'],
+  [/\bwearing that already\b/, '我已经穿着了。'],
   [/\balready\b/, '已经是这个颜色了。'],
+  [/\bdoesn’t go with my\b/, '这跟我身上的不搭，我也换了。'],
+  [/\bno other colour\b/, '这件没有别的颜色。'],
+  [/\ball of that together\b/, '这些没法一起穿。'],
   [/\bno shoes like that\b/, '我没有这样的鞋能配这一身。'],
   [/\bbetter keep that on\b/, '这个我还是穿着吧。'],
 ]

@@ -14,12 +14,14 @@ const PIECE = oneOf(
 /** One piece of clothing, or all of it. */
 export const GARMENT = `${oneOf(PIECE, 'outfit|clothes|look')}s?`
 
-export const COLOUR = oneOf(
+/** Colours by name, and colours by how they are. */
+export const HUE = oneOf(
   'red|scarlet|crimson|burgundy|pink|rose|blue|navy|sky blue|teal',
   'white|cream|ivory|black|gr[ea]y|silver|green|olive|sage|yellow|gold|orange',
   'purple|lilac|lavender|violet|brown|beige|tan|camel',
-  'darker|dark|lighter|light|pastel|bright',
 )
+export const SHADE = 'darker|dark|lighter|light|pastel|bright'
+export const COLOUR = oneOf(HUE, SHADE)
 
 /** What a look may be for, or be like. */
 export const THEME = oneOf(

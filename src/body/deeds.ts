@@ -1,4 +1,5 @@
 import type { LookPlace } from '../looks/put-back'
+import type { LookSelection } from '../options/look-selection'
 import type { LastPose } from './pose-choice'
 import type { Language } from './sentence'
 
@@ -18,6 +19,8 @@ export interface LookDeed extends Done {
   readonly kind: 'look'
   /** What she wore. */
   readonly before: LookPlace
+  /** When it began, ms. */
+  readonly at: number
 }
 
 export interface PoseDeed extends Done {
@@ -66,6 +69,11 @@ export class Deeds {
   latest<Kind extends Deed['kind']>(...kinds: readonly Kind[]): DeedOf<Kind> | null {
     const isNamed = (deed: Deed): deed is DeedOf<Kind> => (kinds as readonly string[]).includes(deed.kind)
     return this.all.filter(isNamed).findLast((deed) => deed.shows()) ?? null
+  }
+
+  /** What she wore before what she wears now, the newest first. */
+  get earlierLooks(): readonly LookSelection[] {
+    return this.all.flatMap((deed) => (deed.kind === 'look' ? [deed.before.selection] : [])).toReversed()
   }
 
   /** The pose last chosen for the user's words, whether or not she is still in it. */

@@ -12,8 +12,6 @@ const PIECE = [
 ].join('')
 
 const EXCHANGE = `(?:change|swap|switch|replace) (?:your|the|those|that) (?:[^ ]+ ){0,2}${PIECE} (?:to|for|into|with)`
-/** The piece that another one is to take the place of. */
-export const EXCHANGED = phrases(EXCHANGE)
 
 /** A negation. 别 is also in other things (别的), in others (别人) and in special (特别). */
 export const NEGATION = phrases(

@@ -29,6 +29,7 @@ import {
 } from './plan-phrases'
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
+import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
 import { afterTalk, isQuestion } from './small-talk'
@@ -40,6 +41,8 @@ export interface PlanContext extends IntentContext {
   readonly shown?: readonly ShownLook[]
   /** She has offered to change, and waits for a yes or a no. */
   readonly offering?: boolean
+  /** She has just changed her clothes: "the blue one" is about them. */
+  readonly dressed?: boolean
   /** Without them no pose is chosen. */
   readonly poseChoices?: PoseChoices
 }
@@ -72,6 +75,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   } as const
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
+  const change = saidOfClothes(sentence)
+  if (change && context.dressed) return { ...said, ...planOf(change) }
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
     return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }
@@ -90,12 +95,21 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const [, posture = ''] = (intent?.kind === 'motion' && !asksToStand(order) && AND_THEN.exec(order)) || []
   const posed = posture ? rulesPlan(posture, context) : null
   if (posed?.kind === 'pose') return posed
+  // "A red dress and no earrings" may be about somebody else, while she wears what she wore all day.
+  if (!intent && change && !change.isColour && !change.back)
+    return { ...said, ...planOf(change), explicit: false }
   if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
   return { ...said, ...intent, ...certainty(order, intent, context) }
 }
 
 /** "Sit down and wave": the move is left to others. */
 const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再)).+/i
+
+/** What a line comes to that is all about what she has just put on. */
+function planOf({ back, isColour }: SaidOfClothes): Asked {
+  if (back) return { kind: 'back' }
+  return { kind: 'restyle', direction: isColour ? 'another_colour' : 'swap_piece', from: 'now' }
+}
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
 const isAboutThemselves = (sentence: string) =>

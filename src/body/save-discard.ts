@@ -1,4 +1,5 @@
 import type { BodyPlan } from './body-plan'
+import { goBack } from './go-back'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -11,6 +12,8 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
   const saved = worded(lang, 'Saved to My Looks.', '已保存到“我的造型”。')
   // A pose ends the try-on, and the look stays on her.
   if (target === 'look' && !look) {
+    if (looks.wearing(stylist.host.savedLooks()))
+      return done(worded(lang, 'It’s in My Looks already.', '它已经在“我的造型”里了。'))
     const ok = await stylist.host.saveWorn()
     return ok ? done(saved) : failed(cannot)
   }
@@ -32,6 +35,8 @@ export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan)
   const { looks, poses } = stylist.host
   const pose = stylist.deeds.latest('pose')
   const isNewest = stylist.begin('clothes')
+  if (target === 'look' && !looks.session)
+    return goBack(stylist, { kind: 'back', lang, prompt: 'change back' })
   if ((target === 'pose' && pose) || !looks.session) {
     const ok = await (pose?.undo() ?? poses.discard())
     return ok ? done(worded(lang, 'Back to how I was.', '换回来了。')) : failed(poses.state.message)

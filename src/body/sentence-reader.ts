@@ -76,11 +76,11 @@ export class SentenceReader {
     }
   }
 
-  /** What she shows that nobody has kept yet: of two, what was made last. */
+  /** What she shows that is new, or that nobody has kept yet: of two, what was made last. */
   private preview(): Studio | null {
     const { looks, stylist } = this.host
-    const isTrying = looks.session?.recipe != null
-    if (!isTrying) return stylist.deeds.latest('pose') && 'pose'
+    const isNew = looks.session?.recipe != null || stylist.planContext().dressed
+    if (!isNew) return stylist.deeds.latest('pose') && 'pose'
     return stylist.deeds.latest('look', 'pose')?.kind ?? 'look'
   }
 }

@@ -43,8 +43,16 @@ describe('looks', () => {
     expect(await text('穿红色的裙子')).toMatch(/^换好了：.*要保存到“我的造型”吗？$/)
   })
 
+  it('says that she has nothing like it, and changes nothing for it', async () => {
+    const before = her.wears()
+    expect(await ask('wear a hat')).toMatchObject({ ok: false, text: 'Sarah has no hat in her wardrobe.' })
+    expect(her.wears()).toEqual(before)
+    expect(await text('a black dress and a hat')).toMatch(
+      /^Sarah has no hat in her wardrobe. .*: Black v-neck/,
+    )
+  })
+
   it.each([
-    ['wear a hat', 'hat'],
     ['could you change into your pyjamas, please', 'pyjamas'],
     ['put on a wedding dress', 'wedding dress'],
     ['dress up as a pirate', 'pirate costume'],
@@ -52,7 +60,7 @@ describe('looks', () => {
     expect(await text(sentence)).toMatch(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
   })
 
-  it.each(['wear your favourite shoes', 'put on something nice', 'wear jeans and a hat', '换一套夏天的衣服'])(
+  it.each(['wear your favourite shoes', 'put on something nice', '换一套夏天的衣服'])(
     'finds something for %s',
     async (sentence) => {
       expect(await ask(sentence)).toMatchObject({ ok: true })
@@ -67,24 +75,23 @@ describe('looks', () => {
     ['make the shirt yellow', 'top'],
     ['make your shoes black', 'sandals'],
   ])('changes that colour alone: %s', async (sentence, slot) => {
-    const before = { ...her.wears(), accessory: 'earrings', prop: '' }
+    const before = { ...her.wears(), accessory: 'none', prop: '' }
     expect(await ask(sentence)).toMatchObject({ ok: true })
     expect(her.wears()).toEqual({ ...before, [`texture:${slot}`]: expect.stringContaining(slot) })
   })
 
   it.each([
-    ['a red dress', /\bred v-neck dress/],
-    ['a white top and black shoes', /white tie-front top, .*black [a-z ]*(?:heels|sandals)\.$/],
-  ])('wears %s each time it is asked for', async (clothes, worn) => {
-    for (let time = 1; time <= 3; time++) {
-      expect(await text(`wear ${clothes}`)).toMatch(/^Here you go: /)
-      expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
-    }
+    ['a red dress', /\bred v-neck dress, white sneakers\.$/],
+    ['a white top and black shoes', /white tie-front top, denim chain-belt jeans, black sneakers\.$/],
+  ])('wears %s, and keeps it on when asked again', async (clothes, worn) => {
+    expect(await text(`wear ${clothes}`)).toMatch(/^Here you go: /)
+    expect(await text(`wear ${clothes}`)).toBe('I’m wearing that already.')
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })
 
   it('says so when she wears that colour already, or has none of it', async () => {
     await ask('make the shirt blue')
-    expect(await text('make the shirt blue')).toBe("That's blue already.")
+    expect(await text('make the shirt blue')).toBe('I’m wearing that already.')
     expect(await text('a yellow dress')).toMatch(
       /^Sarah's dress doesn't come in yellow. Here is the closest: Ivory/,
     )
@@ -92,9 +99,9 @@ describe('looks', () => {
 
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
-    expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
-    // None of her sandals are red.
-    expect(await text('make the shoes red')).toMatch(/^Here you go: Black v-neck dress & /)
+    expect(await text('swap the heels for sneakers')).toMatch(/^Here you go: White sneakers\./)
+    // They come in no red.
+    expect(await text('make the shoes red')).toMatch(/^Here you go: Dark red high-heel sandals\./)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
   })
 
@@ -107,6 +114,7 @@ describe('looks', () => {
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
     ['take off your makeup', 'No makeup', { 'texture:skin': 'sarah-original/skin-001' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
+    if (title === 'No earrings') await ask('put on earrings')
     await ask('put on a black dress')
     const before = her.wears()
     expect(await text(sentence)).toContain(`Here you go: ${title}. `)
@@ -133,13 +141,9 @@ describe('looks', () => {
   )
 
   it.each([
-    ['wear black shoes', 'Here you go: ', /black (?:sandals|\w+ heels)/],
-    ['wear red heels', 'Here you go: ', /red \w+ heels/],
-    [
-      'black boots',
-      'Sarah has no boots in her wardrobe. Here is the closest: ',
-      /black (?:sandals|\w+ heels)/,
-    ],
+    ['wear black shoes', 'Here you go: ', /black sneakers/],
+    ['wear red heels', 'Here you go: ', /red high-heel sandals/],
+    ['black boots', 'Here you go: ', /black chain boots/],
   ])('keeps the rest on in other shoes: %s', async (sentence, answer, shoes) => {
     expect(await text(sentence)).toMatch(answer)
     const worn = describeSelection(SARAH_CATALOGUE, her.wears())
@@ -152,10 +156,9 @@ describe('looks', () => {
     const { garments: _, outfit: __, 'texture:sandals': ___, ...rest } = her.wears()
     for (const sentence of ['change your shoes', 'put on different shoes', 'other shoes please']) {
       const before = her.wears()
-      expect(await text(sentence)).toMatch(/^Here you go: \w+ \w+ heels\. /)
+      expect(await text(sentence)).toMatch(/^Here you go: \w+ (?:high-heel sandals|chain boots|sneakers)\. /)
       const { garments = '' } = her.wears()
-      expect(garments).toMatch(/^tie-top\+chain-pants\+(?:strap|chain)-heels$/)
-      expect(garments).not.toBe(before.garments)
+      expect(garments).not.toBe(before.garments ?? '')
       expect(her.wears()).toMatchObject(rest)
     }
   })
@@ -164,7 +167,7 @@ describe('looks', () => {
     ['this outfit but with black shoes', 'I have no shoes like that to go with this.'],
     ['make the shoes red', 'I have no shoes like that to go with this.'],
     ['穿黑色的鞋', '我没有这样的鞋能配这一身。'],
-    ['wear black boots', 'Sarah has no boots in her wardrobe.'],
+    ['wear black boots', 'I have no shoes like that to go with this.'],
   ])('stays in her bikini, which she wears barefoot: %s', async (sentence, answer) => {
     await ask('put on a bikini')
     const before = her.wears()
@@ -206,15 +209,20 @@ describe('looks', () => {
     expect(her.wears().outfit).not.toBe('swimwear')
   })
 
-  it.each(['your usual clothes', 'your green t-shirt and blue jeans'])(
-    'puts on her usual clothes for good: %s',
-    async (clothes) => {
-      await ask('wear a red dress')
-      expect(await text(`wear ${clothes}`)).toBe('Here I am, in my usual clothes.')
-      expect(her.looks.session).toBeNull()
-      expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
-    },
-  )
+  it('puts on her usual clothes for good', async () => {
+    await ask('wear a red dress')
+    expect(await text('wear your usual clothes')).toBe('Here I am, in my usual clothes.')
+    expect(her.looks.session).toBeNull()
+    expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
+  })
+
+  it('wears again what she came in, whatever a stylist would say of its colours', async () => {
+    await ask('wear a red dress')
+    expect(await ask('your green t-shirt and blue jeans')).toMatchObject({ ok: true })
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(
+      /teal tie-front top, denim chain-belt jeans/,
+    )
+  })
 
   it('puts on what the user has saved, and nothing like it', async () => {
     const saved = (name: string, garments: string) => ({ id: name, name, selection: { garments } })
@@ -278,7 +286,7 @@ describe('looks', () => {
     await ask('wear a red dress')
     const red = her.wears()
     await ask('wear your usual clothes')
-    await ask('swap your shoes for boots')
+    await ask('swap your shoes for flats')
     await ask('cross your arms')
     expect(await text('go back')).toBe('Back to how I was.')
     expect(await text('go back')).toMatch(/^Back to the one before: Red/)
@@ -314,8 +322,8 @@ it('takes off one piece and keeps the rest, and says what she lacks', async () =
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
   expect(await text('take off your shoes')).toBe('I’d better keep that on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')
-  expect(await text('穿靴子')).toMatch(/^我的衣柜里没有这个。 最接近的是：/)
-  expect(await text('change your shoes to boots')).toBe('Sarah has no boots in her wardrobe.')
+  expect(await text('穿平底鞋')).toBe('我的衣柜里没有这个。')
+  expect(await text('change your shoes to flats')).toBe('Sarah has no flats in her wardrobe.')
 })
 
 describe('a fashion show', () => {

@@ -75,6 +75,8 @@ export interface StylistOptions {
   sleep(ms: number): Promise<void>
 }
 
+/** So long after a change of clothes "the blue one" is about them. */
+const TALKED_ABOUT = 120_000 // ms
 const REMEMBERED = 4 // looks of each kind that a question carries
 const DESCRIPTION = 300 // characters
 const TAGS = 8
@@ -146,6 +148,7 @@ export class Stylist {
     this.deeds.note({
       kind: 'look',
       before,
+      at: this.host.now(),
       shows: () => looks.state.busy || this.inShow || !looks.isAt(before),
       undo: () => looks.back(before),
     })
@@ -211,9 +214,11 @@ export class Stylist {
   }
 
   /** What is on show and on offer, for reading a sentence. */
-  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering'> {
-    const { showing, offering } = this
+  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'dressed'> {
+    const { showing, offering, deeds, host } = this
+    const deed = deeds.latest('look', 'pose')
     return {
+      dressed: deed?.kind === 'look' && host.now() - deed.at < TALKED_ABOUT,
       showing: showing?.ready ? 'show' : null,
       shown: showing?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
       offering: offering !== null,

@@ -1,8 +1,4 @@
 import { phrases } from '../companion/phrases'
-import { generateLooks } from '../looks/generate-looks'
-import { measureLook } from '../looks/look-measure'
-import { readRequest } from '../looks/look-request'
-import { hasAll } from '../looks/paired-colours'
 import type { BodyPlan } from './body-plan'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -15,26 +11,7 @@ const USUAL = phrases(
 )
 
 /** Whether no new look is meant, but the one that she comes in. */
-export const asksForUsual = (stylist: Stylist, { prompt = '' }: BodyPlan): boolean =>
-  USUAL.test(prompt) || describesUsual(stylist, prompt)
-
-/**
- * "A green t-shirt and blue jeans": garments in the colours that she comes in. To a stylist's rules the artist's own
- * colours may clash, and then nothing new is composed in them.
- */
-function describesUsual({ host, rules }: Stylist, prompt: string): boolean {
-  const [usual] = host.looks.builtins()
-  const catalogue = host.catalogue()
-  if (!usual || !catalogue || !rules) return false
-  const request = readRequest(rules, prompt)
-  const { wanted, missing } = request.wish
-  if (wanted.length < 2 || missing.length > 0) return false
-  const { garments, pieces } = measureLook(catalogue, usual.selection)
-  const isWorn = (id: string) => garments.has(id) && request.paired.has(id)
-  if (!wanted.every(({ ids }) => ids.some(isWorn)) || !hasAll(pieces, request)) return false
-  const [best] = generateLooks(catalogue, { prompt, seed: 1 }).looks
-  return best?.wishMet.garment !== true
-}
+export const asksForUsual = ({ prompt = '' }: BodyPlan): boolean => USUAL.test(prompt)
 
 /** Puts it on for good, as her menu does. */
 export async function wearUsual(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {

@@ -46,6 +46,9 @@ export function changeDetail(
   const accessory = catalogue.accessories.find(
     ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
   )
+  if (accessory && OFF.test(text) && (current.accessory || catalogue.defaultAccessory) !== accessory.id) {
+    return { looks: [], notes: ['There’s nothing like that on me.'] }
+  }
   if (accessory && OFF.test(text)) {
     return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })
   }

@@ -50,8 +50,10 @@ export interface Composing {
   /** What she wears now. */
   readonly current: LookSelection
   readonly random: Random
-  /** What stays on her stays in its colour, unless it is named; so do her jewellery and makeup. */
-  readonly keep: boolean
+  /** What she wore before, the newest first: a garment comes back in the colour that it had. */
+  readonly earlier: readonly LookSelection[]
+  /** The garments whose colour may change; null where all of her may, with her jewellery and her makeup. */
+  readonly recolour: readonly string[] | null
 }
 
 /** What a hair colour is chosen from. */
@@ -71,6 +73,7 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
   const { catalogue, rules, request, current, random } = composing
   const wanted = wantedHair(composing)
   const hair = wanted.length > 0 ? pick(wanted, random) : currentHair(composing)
+  const kept = composing.recolour && keptColours(composing, garments, composing.recolour)
   const colours = colorings(catalogue, rules, garments, {
     random,
     skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
@@ -79,19 +82,25 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     all: request.all,
     prints: request.prints,
     paired: request.paired,
-    ...(composing.keep && { kept: keptColours(composing, garments) }),
+    ...(kept?.size && { kept }),
   })
   return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
 }
 
-/** The colours of what she has on already. */
-function keptColours({ catalogue, request, current }: Composing, garments: readonly Garment[]) {
-  const named = request.wish.wanted.flatMap(({ ids }) => ids)
-  const worn = garmentsOf(catalogue, current) ?? []
+/** The colours of what she has on or has had on before; what she never wore comes as it was made. */
+function keptColours(
+  { catalogue, current, earlier }: Composing,
+  garments: readonly Garment[],
+  recolour: readonly string[],
+) {
+  const looks = [current, ...earlier]
   return new Map(
     garments
-      .filter((garment) => worn.includes(garment) && !named.includes(garment.id))
-      .flatMap(({ colors }) => colors.map((slot) => [slot, variantIn(current, slot)])),
+      .filter(({ id }) => !recolour.includes(id))
+      .flatMap((garment) => {
+        const worn = looks.find((look) => garmentsOf(catalogue, look)?.includes(garment)) ?? {}
+        return garment.colors.map((slot) => [slot, variantIn(worn, slot)] as const)
+      }),
   )
 }
 
@@ -186,11 +195,11 @@ export function hairKeys(
 }
 
 function chooseAccessory(
-  { catalogue, rules, request, current, random, keep }: Composing,
+  { catalogue, rules, request, current, random, recolour }: Composing,
   garments: readonly Garment[],
 ): string {
   const has = (accessory: string) => catalogue.accessories.some(({ id }) => id === accessory)
-  if (keep && current.accessory && has(current.accessory)) return current.accessory
+  if (recolour) return current.accessory || catalogue.defaultAccessory
   const suited = garments.flatMap(({ tags }) => tags)
   const fits = (tags: readonly string[]) =>
     request.tags.size > 0
@@ -211,11 +220,18 @@ function accessoryKeys({ catalogue, rules, random }: Composing, accessory: strin
 }
 
 /** Her skin tone made up for the occasion; null where there is nothing to choose. */
-function chooseMakeup({ catalogue, rules, request, current, random, keep }: Composing): MadeUpSkin | null {
+function chooseMakeup({
+  catalogue,
+  rules,
+  request,
+  current,
+  random,
+  recolour,
+}: Composing): MadeUpSkin | null {
   const worn = variantIn(current, 'skin')
   const group = makeups(catalogue, rules, worn)
   if (group.length < 2) return null
-  if (keep) return group.find(({ id }) => id === worn)!
+  if (recolour) return group.find(({ id }) => id === worn)!
   const bold = names(request, 'evening', 'party', 'date') || request.colors.includes('dark')
   if (bold) return group.at(-1)!
   return names(request, 'sport', 'work', 'beach', 'casual') ? group[0]! : pick(group, random)

@@ -33,6 +33,10 @@ export const DIRECTIONS: Readonly<Record<DirectionId, Direction>> = Object.freez
 export const directionNamed = (word: string): DirectionId =>
   Object.hasOwn(DIRECTIONS, word) ? (word as DirectionId) : 'swap_piece'
 
+/** Whether a change is one of colours alone. */
+export const isOfColour = (direction: string): boolean =>
+  ['brighter', 'darker', 'softer', 'bolder'].includes(direction)
+
 /** How far one look lies from another in a direction: above zero is the way that was asked for. */
 export function gain(direction: string, base: LookMeasure, next: LookMeasure): number {
   const more = (tag: string) => Number(next.tags.has(tag)) - Number(base.tags.has(tag))

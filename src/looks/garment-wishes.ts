@@ -93,7 +93,7 @@ const CALLED: readonly Called[] = [
     say: 'heels',
     en: '(?:high )?heels|stilettos?',
     zh: '高跟鞋',
-    label: /\bheel(?:s|ed)?\b/i,
+    label: /\bheels?\b/i,
   },
   {
     kind: 'sneakers',
@@ -109,7 +109,6 @@ const CALLED: readonly Called[] = [
     en: 'flats|ballet shoes|pumps',
     zh: '平底鞋|芭蕾鞋',
     label: /\bflats?\b/i,
-    near: ['sneakers'],
   },
   { kind: 'scarf', say: 'a scarf', en: 'scarf\\w*|\\w*scarves', zh: '围巾', label: /scarf/i },
   {

@@ -118,7 +118,7 @@ test.each([
   ['white hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
   ['new hair and a blue dress', []],
   [
-    'sporty',
+    'futuristic',
     ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
   ],
   ['a dress for a redhead', []],

@@ -25,8 +25,13 @@ export interface GenerateOptions {
   readonly only?: readonly string[]
   /** Most looks of one set of garments; 0 leaves it to the size of her wardrobe. */
   readonly perSet?: number
-  /** What stays on her stays in its colour, unless it is named; so do her jewellery and makeup. */
-  readonly keep?: boolean
+  /**
+   * The garments whose colour may change, by id. All else that she wears, or has worn before, is worn as it was, and so
+   * are her jewellery and her makeup. Left out, all of her may change.
+   */
+  readonly recolour?: readonly string[]
+  /** What she wore before, the newest first. */
+  readonly earlier?: readonly LookSelection[]
 }
 
 /** Composes looks for a request out of a character's own garments and colours. */
@@ -39,7 +44,8 @@ export function generateLooks(catalogue: LookCatalogue, options: GenerateOptions
     count = 24,
     only,
     perSet = 0,
-    keep = false,
+    recolour = null,
+    earlier = [],
   } = options
   const rules = rulesFor(catalogue.characterId)
   if (!rules) return { looks: [], notes: [NO_RULES] }
@@ -50,7 +56,8 @@ export function generateLooks(catalogue: LookCatalogue, options: GenerateOptions
     request: readRequest(rules, prompt),
     current,
     random: seeded(seed),
-    keep,
+    earlier,
+    recolour,
   }
   const composed = sets.flatMap((garments) => composeSet(composing, garments))
   const looks = judgeLooks(rules, composing.request, composed, composing.random)

@@ -22,7 +22,7 @@ test.each(['brighter', 'darker', 'more_formal', 'warmer', 'lighter', 'simpler', 
     expect(looks[0]!.relative!.gain).toBeGreaterThan(0.05)
     expect(looks.map(({ id }) => id)).toEqual(looks.map((_, i) => `look-${i}`))
     expect(notes).toEqual([])
-    expect(base).toBe('Wearing white tie-front top, black chain-belt jeans, black sandals.')
+    expect(base).toBe('Wearing white tie-front top, black chain-belt jeans, black sneakers.')
   },
 )
 

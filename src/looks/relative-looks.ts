@@ -1,7 +1,7 @@
 import type { LookSelection } from '../options/look-selection'
 import { type Change, compare, readChange } from './compare-looks'
-import { DIRECTIONS, type DirectionId, directionNamed } from './directions'
-import { generateLooks } from './generate-looks'
+import { DIRECTIONS, type DirectionId, directionNamed, isOfColour } from './directions'
+import { type GenerateOptions, generateLooks } from './generate-looks'
 import type { LookCatalogue } from './look-catalogue'
 import { describeSelection, measureLook } from './look-measure'
 import type { LookRecord } from './look-record'
@@ -18,6 +18,8 @@ export interface RelativeOptions {
   readonly prompt?: string
   /** Signatures and visual keys of looks shown lately. */
   readonly recent?: readonly string[]
+  /** What she wore before, the newest first. */
+  readonly earlier?: readonly LookSelection[]
   readonly seed?: number
   readonly count?: number
 }
@@ -53,29 +55,41 @@ export function relativeLooks(catalogue: LookCatalogue, options: RelativeOptions
   }
 }
 
-/** Whole looks for the change, and the same clothes in other colours. */
+/** They change which garments she wears, and no colours of what stays on. */
+const OF_GARMENTS: readonly DirectionId[] = ['more_formal', 'less_formal', 'warmer', 'lighter']
+
+/** Looks that may answer the change: first those that leave most of her as she is. */
 function composePool(
   catalogue: LookCatalogue,
-  { base, prompt = '', recent = [], seed = 1 }: RelativeOptions,
+  { base, prompt = '', recent = [], earlier, seed = 1 }: RelativeOptions,
   direction: DirectionId,
-  change: Change,
+  { rules, request, base: { key, garments } }: Change,
 ): { readonly looks: readonly LookRecord[]; readonly notes: readonly string[] } {
   const ask = [DIRECTIONS[direction].prompt, prompt].filter(Boolean).join(' ').slice(0, PROMPT_LENGTH)
-  const common = { current: base, recent, prompt: ask }
-  // "Make the coat white" is about the coat alone.
-  const keep =
-    direction === 'swap_piece' || (direction === 'another_colour' && change.request.wish.wanted.length > 0)
-  const batches = [generateLooks(catalogue, { ...common, seed, count: 60, perSet: 4, keep })]
-  if (change.base.key) {
-    const only = [change.base.key]
-    const recolour = { ...common, only, seed: seed + 1, count: 16, perSet: 16, keep }
-    batches.push(generateLooks(catalogue, recolour))
+  const all = { current: base, earlier, recent, prompt: ask, seed, count: 60, perSet: 4 }
+  const same = { ...all, only: [key], seed: seed + 1, count: 16, perSet: 16 }
+  const named = request.wish.wanted.flatMap(({ ids }) => ids)
+  const batches = (): readonly GenerateOptions[] => {
+    // "Make the coat white" is about the coat alone.
+    if (isOfColour(direction) && named.length > 0 && key) return [{ ...same, recolour: named }]
+    if (direction === 'swap_piece' || (direction === 'another_colour' && named.length > 0)) {
+      return [
+        { ...same, recolour: named },
+        { ...all, recolour: named },
+      ]
+    }
+    const kept = { ...all, recolour: [] }
+    if (OF_GARMENTS.includes(direction)) return [kept]
+    const any = rules.garments.map(({ id }) => id)
+    const single = [...garments].map((id) => ({ ...same, recolour: [id] }))
+    return [...single, kept, { ...same, recolour: any }, { ...all, recolour: any }]
   }
+  const made = batches().map((options) => generateLooks(catalogue, options))
   const looks = new Map<string, LookRecord>()
-  for (const look of batches.flatMap((batch) => batch.looks)) {
+  for (const look of made.flatMap((batch) => batch.looks)) {
     if (!looks.has(look.visual)) looks.set(look.visual, look)
   }
-  return { looks: [...looks.values()], notes: [...new Set(batches.flatMap(({ notes }) => notes))] }
+  return { looks: [...looks.values()], notes: [...new Set(made.flatMap(({ notes }) => notes))] }
 }
 
 function recordOf(direction: DirectionId, scored: ScoredLook, place: number): LookRecord {

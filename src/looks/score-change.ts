@@ -99,7 +99,7 @@ function scoreOf(change: Change, candidate: Candidate): number {
       const fresh = [...families].filter((family) => !(change.base.families as typeof families).has(family))
       const every = wished.every((family) => families.has(family)) ? 0.8 : -0.4
       const colour = wished.length > 0 ? every + 0.8 * colourShare(change, measured) : 0
-      return look.harmony.score + 0.2 * fresh.length + colour
+      return look.harmony.score + 0.2 * fresh.length + colour + closeness
     }
     case 'swap_piece': {
       const worn = wish.wanted.length > 0 ? kindsWorn(change, measured) / wish.wanted.length : 0

@@ -201,7 +201,7 @@ describe('a call', () => {
     }
     const { deeds } = page.studios.stylist!
     const showing = { shows: () => true, undo: () => true }
-    deeds.note({ kind: 'look', ...showing } as LookDeed)
+    deeds.note({ kind: 'look', ...showing } as unknown as LookDeed)
     expect(goBack('1:r1')).toBe(0)
     expect(calls('route.heard')).toHaveLength(1)
     deeds.note({ kind: 'walk', ...showing })

@@ -1,0 +1,86 @@
+import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
+import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
+
+const DETAIL = [
+  'earrings?|jewel(?:le)?ry|make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey) eyes',
+  '|hair|blonde?|brunette|redhead',
+].join('')
+
+/**
+ * The parts that words play in what is said of clothes: whole English ones, and Chinese ones anywhere. Of several that
+ * fit, the longest counts, and of equals the first.
+ */
+const PARTS = {
+  piece: [PIECE, ZH_PIECE],
+  detail: [DETAIL, '耳环|首饰|口红|[淡浓素熏]?妆|头发|[红金黑棕]发|发色'],
+  colour: [HUE, `${ZH_COLOUR}色?`],
+  shade: [SHADE, '[深浅]色'],
+  hue: ['colou?rs?', '颜色'],
+  it: ['it|this|that|these|those|them|ones?|look|outfit|clothes|rest', '[那这][个件条双套]?|衣服'],
+  no: ['no|without|lose|remove|ditch|take off|skip', '去掉'],
+  off: ['off', '[脱摘](?:掉|下来?|了)?'],
+  not: ["not|don't|dont|do not|doesn't|isn't|aren't|never|(?:anything|everything) but|except", '不要?|别'],
+  bad: ['hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird', '难看|丑|讨厌'],
+  good: [
+    'liked?|loved?|adore|great|nice|cute|pretty|lovely|beautiful|gorgeous|suits?|good',
+    '喜欢|好看|漂亮|适合',
+  ],
+  better: ['better|nicer|prettier|prefer(?:red)?', '更好看?|更喜欢'],
+  wish: [
+    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|put on",
+    '要|穿上?|戴上?',
+  ],
+  keep: ['keep|leave', '保持|留着'],
+  change: ['change|swap|switch|replace', '换'],
+  into: ['to|for|into', '成|回|上'],
+  other: ['another|other|different|new|else', '别的|另外?一?|其他'],
+  before: ['the other|(?:the )?(?:old|first|last|previous)|before|earlier|again|back', '再|刚才|之前'],
+  instead: ['instead of|rather than', '而不是'],
+  too: ['too', '太'],
+  is: ["(?:it|that|this|the)(?:'s)|is|are|was|were|looks?|looked", '是'],
+  i: ['i|we|my|our', '我的?'],
+  asks: ['do you have|have you got|is there', '有没有'],
+  and: ['and|or|nor', '和|跟|或者?'],
+  with: ['with|plus|over', '加上?|配上?'],
+  stop: ['but|[,.;:!?]+', '但是?|不过|[，。、；！？]+'],
+  article: ['an?|some', '一?[件条双个套]'],
+  degree: ['less|more|natural|bold(?:er)?|soft(?:er)?|subtle', ''],
+  filler: [
+    [
+      'the|your|her|you|me|in|on|of|all|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
+      '|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|(?:can|could|would|will) (?:you|i|we)',
+      "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|get|give|show|see|do|dress|add|throw|take|put|let's",
+    ].join(''),
+    '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',
+  ],
+} as const satisfies Record<string, readonly [english: string, chinese: string]>
+
+export type Part = keyof typeof PARTS
+
+const TESTS = Object.entries(PARTS).map(
+  ([part, [english, chinese]]) =>
+    [part as Part, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
+)
+
+export interface Word {
+  readonly part: Part
+  readonly text: string
+}
+
+/** The words of a line by the parts that they play; null when one of them has nothing to do with clothes. */
+export function partsOf(sentence: string): readonly Word[] | null {
+  const words: Word[] = []
+  for (let at = 0; at < sentence.length; at++) {
+    if (sentence[at] === ' ') continue
+    let best: Word | null = null
+    for (const [part, test] of TESTS) {
+      test.lastIndex = at
+      const [text = ''] = test.exec(sentence) ?? []
+      if (text.length > (best?.text.length ?? 0)) best = { part, text }
+    }
+    if (!best) return null
+    words.push(best)
+    at += best.text.length - 1
+  }
+  return words
+}

@@ -1,0 +1,105 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
+import { describeSelection } from '../looks/look-measure'
+
+let her: ReturnType<typeof herBody>
+beforeEach(() => {
+  vi.useFakeTimers()
+  her = herBody()
+  return () => vi.useRealTimers()
+})
+
+let turns = 0
+
+/** Says a line in a call, with no decision service to help. Gives what she says to it; empty for talk. */
+async function say(line: string): Promise<string> {
+  const id = `r${++turns}`
+  her.route.heard({ id, text: line })
+  await vi.runAllTimersAsync()
+  return her.route.resultFor(id)?.text ?? ''
+}
+
+/** What she wears, in short. */
+const wears = () => {
+  const { accessory } = her.wears()
+  const clothes = describeSelection(SARAH_CATALOGUE, her.wears()).replace(/^Wearing |\.$/g, '')
+  return accessory === 'earrings' ? `${clothes}, earrings` : clothes
+}
+
+const DRESS = 'red v-neck dress, white sneakers, earrings'
+const CASUAL = 'teal tie-front top, denim chain-belt jeans, white sneakers, earrings'
+
+describe('after she has put on a red dress', () => {
+  beforeEach(async () => {
+    await say('put on earrings')
+    await say('put on a red dress')
+    expect(wears()).toBe(DRESS)
+  })
+
+  it.each([
+    // A colour is that of the dress.
+    ['the blue one', DRESS.replace('red', 'navy')],
+    ['in white', DRESS.replace('red', 'ivory')],
+    ['no, black', DRESS.replace('red', 'black')],
+    ['do you have it in green?', DRESS.replace('red', 'green')],
+    ['蓝色的呢', DRESS.replace('red', 'navy')],
+    ['a bit darker', DRESS.replace('red', 'black')],
+    // One piece changes, and nothing else.
+    ['with boots', DRESS.replace('white sneakers', 'chocolate chain boots')],
+    ['black shoes please', DRESS.replace('white', 'black')],
+    ['and a coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
+    ['no earrings', DRESS.replace(', earrings', '')],
+    ['不要耳环', DRESS.replace(', earrings', '')],
+    // What she wore before comes back as it was.
+    ['go back to jeans', CASUAL],
+    ['I liked the jeans better', CASUAL],
+    ['换回牛仔裤', CASUAL],
+    ['jeans and a white top', CASUAL.replace('teal', 'white')],
+    ["I don't like it", CASUAL],
+    ['the other one was nicer', CASUAL],
+    ['我不喜欢', CASUAL],
+    // She can't, or there is nothing to do.
+    ['no shoes', DRESS],
+    ['red again', DRESS],
+    ['I love it!', DRESS],
+    ["that's not bad", DRESS],
+    ['no', DRESS],
+    ['my sister has blue shoes', DRESS],
+  ])('%s → %s', async (line, worn) => {
+    await say(line)
+    expect(wears()).toBe(worn)
+  })
+
+  it.each([['not red'], ["I don't like the colour"], ['another one'], ['太红了']])(
+    'gives it another colour, and another again: %s',
+    async (line) => {
+      const seen = [wears()]
+      for (let time = 0; time < 3; time++) {
+        await say(line)
+        expect(wears()).toMatch(/^\w+ v-neck dress, white sneakers, earrings$/)
+        expect(seen).not.toContain(wears())
+        seen.push(wears())
+      }
+    },
+  )
+
+  it('puts the same earrings on again', async () => {
+    const before = her.wears()
+    await say('take off your earrings')
+    await say('with earrings')
+    expect(her.wears()).toEqual(before)
+  })
+
+  it('takes a mere colour for no wish when it was long ago', async () => {
+    await vi.advanceTimersByTimeAsync(130_000)
+    expect(await say('the blue one')).toBe('')
+    expect(wears()).toBe(DRESS)
+  })
+})
+
+it('says so when something has to go that nobody spoke of', async () => {
+  await say('put on a bikini')
+  expect(await say('and a coat')).toMatch(/That doesn’t go with my tie-side bikini\./)
+  expect(wears()).toBe('teal tie-front top, denim chain-belt jeans, tan chain-trim coat, white sneakers')
+})

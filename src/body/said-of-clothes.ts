@@ -1,0 +1,139 @@
+import { type Part, partsOf, type Word } from './clothes-parts'
+import { sentenceOf } from './sentence'
+
+/** What a line asks of her clothes, when it is about nothing else. All texts are the user's own words. */
+export interface SaidOfClothes {
+  /** What she is to wear: "white top and jeans", or only "red". */
+  readonly on: string
+  /** Pieces that are to come off. */
+  readonly off: string
+  /** Pieces of which she is to wear another one. */
+  readonly other: string
+  /** Pieces that were turned down. */
+  readonly disliked: string
+  /** Nothing but a colour is named. */
+  readonly isColour: boolean
+  /** Colours that she is not to wear. */
+  readonly not: string
+  /** It is to have another colour, whichever. */
+  readonly recolour: boolean
+  /** Of her jewellery, hair and makeup, each by itself: "no earrings", "red lips". */
+  readonly details: readonly string[]
+  /** What she wears is turned down, or what she wore before is liked better. */
+  readonly back: boolean
+}
+
+/** Words that belong together: "no earrings", "the jeans black". */
+interface Phrase {
+  /** What links it to the one before. */
+  readonly link: Part | null
+  readonly words: readonly Word[]
+}
+
+/** What is meant with what a phrase names; "told" asks nothing. */
+type Mode = 'on' | 'off' | 'other' | 'disliked' | 'stays' | 'told'
+
+/** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
+export function saidOfClothes(text: string): SaidOfClothes | null {
+  const words = partsOf(
+    sentenceOf(text)
+      .toLowerCase()
+      .replace(/[ .!。！]+$/, ''),
+  )
+  // "Red" by itself may answer anything.
+  if (!words || words.length < 2) return null
+  const named = { on: [], off: [], other: [], disliked: [], not: [], details: [] } as Record<string, string[]>
+  let [mode, recolour, back]: [Mode, boolean, boolean] = ['on', false, false]
+  for (const phrase of phrasesOf(words)) {
+    mode = modeOf(phrase, mode)
+    if (mode === 'stays' || mode === 'told') continue
+    const has = (...parts: readonly Part[]) => hasPart(phrase, parts)
+    const { before, after } = exchanged(phrase)
+    const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
+    if (has('detail')) named.details.push(detailIn(phrase, mode))
+    else if (hasPart({ words: after }, ['piece'])) named.on.push(textOf(after, 'piece', 'colour', 'shade'))
+    else if (hasPart({ words: after }, ['colour', 'shade'])) {
+      named.on.push(`${pieces} ${textOf(after, 'colour', 'shade')}`.trim())
+    } else if (mode === 'on' || (mode === 'other' && colours)) {
+      if (pieces || has('colour')) named.on.push(textOf(before, 'piece', 'colour', 'shade'))
+      else if (has('before') && has('it', 'better')) back = true
+    } else if (colours) {
+      named.not.push(colours)
+      if (pieces) named.other.push(pieces)
+    } else if (pieces) {
+      named[mode].push(pieces)
+      recolour ||= has('hue')
+    } else if (has('hue')) recolour = true
+    else if (mode === 'disliked' && has('it', 'is', 'good')) back = true
+  }
+  const { details, ...texts } = named
+  const said = Object.fromEntries(Object.entries(texts).map(([key, some]) => [key, some.join(' and ')]))
+  const asks = recolour || back || details.length > 0 || Object.values(said).some(Boolean)
+  const isColour = !hasPart({ words }, ['piece', 'detail'])
+  // "Darker" is a matter of degree.
+  if (isColour && hasPart({ words }, ['shade']) && !hasPart({ words }, ['colour'])) return null
+  return asks ? ({ ...said, details, recolour, back, isColour } as unknown as SaidOfClothes) : null
+}
+
+const LINKS: readonly Part[] = ['and', 'with', 'stop']
+
+function phrasesOf(words: readonly Word[]): readonly Phrase[] {
+  const phrases: { link: Part | null; words: Word[] }[] = [{ link: null, words: [] }]
+  for (const word of words) {
+    const last = phrases.at(-1)!
+    const isNew = (word.part === 'no' || word.part === 'not') && hasPart(last, ['piece', 'colour', 'detail'])
+    // "No, I mean red lips" turns nothing down by itself.
+    const corrects = word.part === 'wish' && last.words.at(-1)?.text === 'no'
+    if (LINKS.includes(word.part) || corrects)
+      phrases.push({ link: corrects ? 'stop' : word.part, words: [] })
+    // "Jeans, not a dress" needs no comma, but "the dress isn't nice" is of one piece.
+    else if (isNew && word.text !== "isn't" && word.text !== "doesn't")
+      phrases.push({ link: 'stop', words: [word] })
+    else last.words.push(word)
+  }
+  return phrases.filter((phrase) => phrase.words.length > 0)
+}
+
+const hasPart = ({ words }: Pick<Phrase, 'words'>, parts: readonly Part[]) =>
+  words.some(({ part }) => parts.includes(part))
+
+const textOf = (words: readonly Word[], ...parts: readonly Part[]) =>
+  words
+    .filter(({ part }) => parts.includes(part))
+    .map(({ text }) => text)
+    .join(' ')
+
+function modeOf(phrase: Phrase, before: Mode): Mode {
+  const has = (...parts: readonly Part[]) => hasPart(phrase, parts)
+  if (has('keep')) return 'stays'
+  if (has('no', 'off')) return 'off'
+  if (has('not')) {
+    // "That's not bad" is praise, and "I don't want a coat" is no matter of taste.
+    if (has('bad')) return 'told'
+    return has('wish') ? 'off' : 'disliked'
+  }
+  if (has('bad', 'too')) return 'disliked'
+  if (has('change', 'other') && !has('better', 'is', 'i')) return 'other'
+  if (has('better', 'wish')) return 'on'
+  // "Nice dress" praises one, "a nice dress" asks for one.
+  if (has('good')) return has('article') && !has('is', 'i') ? 'on' : 'told'
+  if (has('is', 'i') || (has('asks') && !has('it'))) return 'told'
+  return phrase.link === 'and' && !has('article') ? before : 'on'
+}
+
+/** "Swap the heels for sandals": what comes after it takes the place of what comes before. */
+function exchanged({ words }: Phrase): { readonly before: readonly Word[]; readonly after: readonly Word[] } {
+  const instead = words.findIndex(({ part }) => part === 'instead')
+  const said = instead < 0 ? words : words.slice(0, instead)
+  const into = said.some(({ part }) => part === 'change')
+    ? said.findLastIndex(({ part }) => part === 'into')
+    : -1
+  return into < 0 ? { before: said, after: [] } : { before: said.slice(0, into), after: said.slice(into) }
+}
+
+/** A word on her jewellery, hair or makeup as the wardrobe understands it. */
+function detailIn({ words }: Phrase, mode: Mode): string {
+  const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
+  if (mode === 'off' || mode === 'disliked') return /hair|发/.test(said) ? `other ${said}` : `without ${said}`
+  return mode === 'other' ? `other ${said}` : said
+}

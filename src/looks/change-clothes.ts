@@ -1,0 +1,260 @@
+import type { LookSelection } from '../options/look-selection'
+import { changeDetail } from './change-detail'
+import { type ClosestSets, closestSets } from './closest-sets'
+import { colorName, hasColour } from './colour-names'
+import { garmentKey } from './garment-sets'
+import { FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
+import { generateLooks } from './generate-looks'
+import type { LookCatalogue } from './look-catalogue'
+import { describeGarment, describeSelection, type LookMeasure, measureLook } from './look-measure'
+import type { LookBatch, LookRecord } from './look-record'
+import { type LookRequest, readRequest } from './look-request'
+import { type Garment, type LookRules, type Part, rulesFor } from './look-rules'
+import { hasAll } from './paired-colours'
+import { coloursIn, familiesOf } from './prompt-tags'
+import type { RelativeBatch } from './relative-looks'
+import { comesIn, garmentsOf } from './worn-garments'
+
+/** What is to change of what she wears, in people's words for garments and colours; empty where nothing is. */
+export interface ClothesChange {
+  /** What she is to wear: "black boots and a coat", or only "red". */
+  readonly on: string
+  /** What is to come off. */
+  readonly off: string
+  /** What she is to wear another one of. */
+  readonly other: string
+  /** Colours that she is not to wear. */
+  readonly not: string
+  /** It is to have another colour, whichever. */
+  readonly recolour: boolean
+  /** Of her jewellery, hair and makeup, each by itself. */
+  readonly details: readonly string[]
+}
+
+export const NO_CHANGE: ClothesChange = { on: '', off: '', other: '', not: '', recolour: false, details: [] }
+
+/** What a change starts from. */
+export interface Worn {
+  readonly catalogue: LookCatalogue
+  readonly current: LookSelection
+  /** What she wore before, the newest first: a piece comes back as it was. */
+  readonly earlier: readonly LookSelection[]
+  /** Signatures of looks shown lately. */
+  readonly recent?: readonly string[]
+  readonly seed: number
+}
+
+/**
+ * What she wears with what was asked for, and all else as it is. What can't be worn with it changes too, and a note says
+ * so. Null where only a colour is named that nothing on her comes in.
+ */
+export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch | null {
+  const { catalogue, current } = worn
+  const base = describeSelection(catalogue, current)
+  const details = changeDetails(worn, change.details)
+  const { on, off, other, not, recolour } = change
+  if (!on && !off && !other && !not && !recolour) return { ...details, base }
+  const [detail] = details.looks
+  const clothes = changeGarments({ ...worn, current: { ...current, ...detail?.selection } }, change)
+  if (!clothes) return null
+  const looks = detail ? clothes.looks.map((look) => titled(look, [look, detail])) : clothes.looks
+  return {
+    looks: looks.length > 0 ? looks : details.looks,
+    notes: [...clothes.notes, ...details.notes],
+    base,
+  }
+}
+
+/** Her jewellery, hair and makeup as they are to be, in one look. */
+function changeDetails({ catalogue, current }: Worn, details: readonly string[]): LookBatch {
+  const looks: LookRecord[] = []
+  const notes: string[] = []
+  for (const detail of details) {
+    const batch = changeDetail(catalogue, { ...current, ...looks.at(-1)?.selection }, detail)
+    looks.push(...(batch?.looks ?? []))
+    notes.push(...(batch?.notes ?? []))
+  }
+  const last = looks.at(-1)
+  return { looks: last ? [titled(last, looks)] : [], notes }
+}
+
+const titled = (look: LookRecord, parts: readonly Pick<LookRecord, 'title'>[]): LookRecord => ({
+  ...look,
+  title: parts.map(({ title }, i) => (i > 0 ? title.toLowerCase() : title)).join(' & '),
+})
+
+/** A change as it concerns the garments on her. */
+interface Asked extends LookRequest {
+  readonly kinds: readonly NamedKind[]
+  readonly off: readonly Garment[]
+  /** How many pieces are to be others than they are. */
+  readonly others: number
+  /** Garments that take another colour, by id. */
+  readonly recolour: readonly string[]
+  /** The words that name what she is to wear. */
+  readonly words: string
+}
+
+function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
+  const { catalogue, current, earlier } = worn
+  const rules = rulesFor(catalogue.characterId)
+  const garments = garmentsOf(catalogue, current)?.filter(({ base }) => !base)
+  if (!rules || !garments) return { looks: [], notes: [] }
+  const asked = readAsked(worn, change, rules, garments)
+  if (!asked) return null
+  const { kinds, off, recolour, wish, words } = asked
+  const lacks = wish.missing.map(({ say }) => withoutArticle(say)).join(' or ')
+  const none = (reason: string) => ({ looks: [], notes: [lacks ? hasNone(rules, lacks) : reason] })
+  if (kinds.length + off.length + recolour.length === 0) return none('There’s nothing like that on me.')
+  const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))
+  const closest = closestSets(rules, garments, asked, before)
+  const refusal = refusalOf(asked, closest)
+  if (refusal) return none(refusal)
+  const only = closest.sets.map(garmentKey)
+  const { looks, notes } = generateLooks(catalogue, {
+    ...worn,
+    prompt: words,
+    only,
+    recolour,
+    // Asked for another one, she shows none that was shown before.
+    recent: asked.others > 0 ? worn.recent?.filter((key) => !key.startsWith('visual:')) : [],
+    perSet: 16,
+  })
+  const all = looks.flatMap((look) => answerOf(worn, rules, change, look))
+  const now = measureLook(catalogue, current)
+  const isKept = asked.others + off.length === 0 && wears(now, asked)
+  // Her teal shirt passes for blue, but the blue one is bluer.
+  const isBetter = (next: LookMeasure) => next.key === now.key && wears(next, asked)
+  const answers = isKept ? all.filter(({ selection }) => isBetter(measureLook(catalogue, selection))) : all
+  if (isKept && answers.length === 0) return none('I’m wearing that already.')
+  const said = notes.filter((note) => !/ways to combine/.test(note))
+  if (answers.length === 0) return none(said[0] ?? 'That comes in no other colour.')
+  return { looks: answers, notes: [...goneFor(closest), ...said] }
+}
+
+/** Whether a look has all pieces asked for, in the colours said of them. */
+function wears({ garments, pieces }: LookMeasure, { kinds, ...request }: Asked): boolean {
+  const named = pieces.filter(({ garment }) => kinds.some(({ ids }) => ids.includes(garment)))
+  return kinds.every(({ ids }) => ids.some((id) => garments.has(id))) && hasAll(named, request)
+}
+
+function readAsked(
+  worn: Worn,
+  { on, off, other, not, recolour }: ClothesChange,
+  rules: LookRules,
+  garments: readonly Garment[],
+): Asked | null {
+  const isOn = ({ ids }: NamedKind) => garments.some(({ id }) => ids.includes(id))
+  const kindsIn = (text: string) => readRequest(rules, text).wish.wanted
+  const isNamed = (text: string) => {
+    const { wanted, missing } = readRequest(rules, text).wish
+    return wanted.length + missing.length > 0
+  }
+  // "In white", "another colour": of what was changed last.
+  const meant = pieceMeant(worn, garments, familiesOf(coloursIn(on)))
+  const isColour = on !== '' && !isNamed(on)
+  if (isColour && !meant) return null
+  const words = isColour ? `${on} ${meant!.label}` : on
+  const request = readRequest(rules, words)
+  const others = kindsIn(other)
+  const exchanged = others.map((kind) => ({
+    ...kind,
+    // Asked for another one of what she doesn't wear, she wears one.
+    ids: isOn(kind) ? kind.ids.filter((id) => !garments.some((garment) => garment.id === id)) : kind.ids,
+  }))
+  const onlyOnes = others.filter(
+    (kind, i) => isOn(kind) && (recolour || not || exchanged[i]!.ids.length === 0),
+  )
+  const isAny = (recolour || not !== '') && others.length === 0 && !isColour && meant !== null
+  const painted = [...onlyOnes.flatMap(({ ids }) => ids), ...(isAny ? [meant.id] : [])]
+  const shaded =
+    request.paired.size === 0 && request.wanted.length > 0
+      ? request.wish.wanted.flatMap(({ ids }) => ids)
+      : []
+  return {
+    ...request,
+    kinds: [
+      ...request.wish.wanted,
+      ...request.wish.missing.filter(({ ids }) => ids.length > 0),
+      ...exchanged.filter(({ ids }, i) => ids.length > 0 && !onlyOnes.includes(others[i]!)),
+    ],
+    off: garments.filter(({ id }) => kindsIn(off).some(({ ids }) => ids.includes(id))),
+    others: others.length + painted.length,
+    recolour: [...request.paired.keys(), ...shaded, ...painted],
+    words,
+  }
+}
+
+/** What the eye goes to first. */
+const HERO: readonly Part[] = ['outer', 'onepiece', 'top', 'bottom']
+
+/** The piece that a mere colour is said of: of what was changed last, the first that comes in it. */
+function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly string[]): Garment | null {
+  const large = HERO.flatMap((part) => garments.filter((garment) => garment.part === part))
+  const fresh = freshPieces(worn)
+  const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
+  return large.find((one) => fresh.includes(one.id) && comes(one)) ?? large.find(comes) ?? null
+}
+
+/** The garments that were new or had a new colour at the last change, by id. */
+function freshPieces({ catalogue, current, earlier: [before] }: Worn): readonly string[] {
+  return before ? changedBetween(measureLook(catalogue, before), measureLook(catalogue, current)) : []
+}
+
+const changedBetween = (before: LookMeasure, now: LookMeasure): readonly string[] =>
+  [...now.garments].filter((id) => !before.garments.has(id) || colourOf(before, id) !== colourOf(now, id))
+
+/** By name: nobody sees jet from black. */
+function colourOf({ pieces }: LookMeasure, id: string): string {
+  const piece = pieces.find(({ garment }) => garment === id)
+  return piece ? colorName(piece.hex) : ''
+}
+
+/** What the last change was about, by its label: "it" and "another one" mean that. Empty when it was more than one piece. */
+export function lastChanged(worn: Worn): string {
+  const rules = rulesFor(worn.catalogue.characterId)
+  const [id, ...more] = freshPieces(worn)
+  return (more.length === 0 && rules?.garments.find((garment) => garment.id === id)?.label) || ''
+}
+
+function refusalOf({ kinds, off }: Asked, { sets, lost, added }: ClosestSets): string {
+  const isFootwear = kinds.length > 0 && kinds.every(({ kind }) => FOOTWEAR.has(kind))
+  // For shoes that don't go with it, all that she wears would be changed.
+  if (isFootwear && (sets.length === 0 || lost.length > 0))
+    return 'I have no shoes like that to go with this.'
+  if (off.length > 0 && kinds.length === 0 && lost.length + added.length > 0)
+    return 'I’d better keep that on.'
+  return sets.length === 0 ? 'I can’t wear all of that together.' : ''
+}
+
+/** A look that changes what was asked for, by the name of what is new in it; none for one that doesn't. */
+function answerOf(
+  { catalogue, current }: Worn,
+  rules: LookRules,
+  { not }: ClothesChange,
+  look: LookRecord,
+): LookRecord[] {
+  const [now, next] = [measureLook(catalogue, current), measureLook(catalogue, look.selection)]
+  const ids = changedBetween(now, next)
+  const fresh = rules.garments.filter(({ id }) => ids.includes(id))
+  const unwanted = familiesOf(coloursIn(not))
+  const isUnwanted = next.pieces.some(
+    (piece) =>
+      fresh.some(({ id }) => id === piece.garment) && unwanted.some((family) => hasColour(piece, family)),
+  )
+  const isLess = now.garments.size > next.garments.size
+  if (isUnwanted || (fresh.length === 0 && !isLess)) return []
+  const title = fresh.map((garment) => describeGarment(catalogue, look.selection, garment)).join(' & ')
+  // The black shoes that she wears already in white come before others.
+  const tier = 10 * look.tier + fresh.filter(({ id }) => !now.garments.has(id)).length
+  return [{ ...look, tier, title: title ? title.charAt(0).toUpperCase() + title.slice(1) : look.title }]
+}
+
+/** Says what had to go though nobody asked for that. */
+const goneFor = ({ lost }: ClosestSets): readonly string[] =>
+  lost.length > 0
+    ? [`That doesn’t go with my ${lost.map(({ label }) => label.toLowerCase()).join(' and ')}.`]
+    : []
+
+export const hasNone = ({ name, pronouns }: LookRules, thing: string): string =>
+  `${name} has no ${thing} in ${pronouns === 'he' ? 'his' : 'her'} wardrobe.`
