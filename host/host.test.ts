@@ -94,7 +94,6 @@ it('names the page the files of her body ahead, but nothing that can wait for th
     '/info/her.json',
     '/default-appearance.json',
     '/character/her/model.gltf',
-    '/character/her/runtime/motions/library.json',
     '/character/her/her%20body.bin',
     '/character/her/skin.png',
   ])

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -120,6 +121,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
   if (!parts.every((part) => PART.test(part))) return refuse(response, 404)
   const [area, ...rest] = parts
   if (area === 'page' && folderAsked && rest.length === 0) return sendStage(response, folders, search)
+  if (area === 'info' && rest.length === 1) return sendRecord(response, folders, rest[0])
   const file = fileFor(area, rest, folders)
   return file ? sendFile(response, file) : refuse(response, 404)
 }
@@ -136,10 +138,6 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
       return join(folders.characters, ...rest)
     case 'photos':
       return join(folders.photos, ...rest)
-    case 'info':
-      return rest.length === 1
-        ? join(folders.characters, rest[0].replace(/\.json$/, ''), 'info.json')
-        : undefined
     case 'default-appearance.json':
       return 'host/default-appearance.json'
     case 'vendor':
@@ -149,6 +147,14 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
     default:
       return join(folders.phone, area, ...rest)
   }
+}
+
+/** What is known of a downloaded character. One that came with the app has no such record, and that is no failure. */
+async function sendRecord(response: ServerResponse, { characters }: Folders, name: string) {
+  const folder = join(characters, name.replace(/\.json$/, ''))
+  const [record, manifest] = ['info.json', 'manifest.json'].map((file) => join(folder, file))
+  if (existsSync(record) || !existsSync(manifest)) return sendFile(response, record)
+  response.writeHead(204).end()
 }
 
 /** A web view puts the message handlers in place before the page's own script; here a script ahead of it does. */

@@ -14,11 +14,11 @@ export async function preloads(document: string, characters: string, { slug }: P
   const read = async (file: string) => JSON.parse(await readFile(join(characters, slug, file), 'utf8'))
   try {
     const record = await read('info.json').catch(() => null)
-    const { model = 'model.gltf', motions = 'runtime/motions/library.json' } =
-      record ?? (await read('manifest.json'))
+    const { model = 'model.gltf' } = record ?? (await read('manifest.json'))
     const content: GLTF.IGLTF = await read(model)
-    // The first buffer is her body's: what she may never wear has others.
-    const files = [model, motions, ...urisOf((content.buffers ?? []).slice(0, 1))]
+    // The first buffer is her body's: what she may never wear has others. Her motions are small, and come so late that a
+    // slow browser would complain that nobody uses them.
+    const files = [model, ...urisOf((content.buffers ?? []).slice(0, 1))]
     const data = [
       record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
       '/default-appearance.json',

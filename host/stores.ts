@@ -76,6 +76,7 @@ export async function openStores(folder: string): Promise<Stores> {
         return { ok: true, value: { id } }
       },
     ],
+    ['photos-list', (_, slug) => ({ ok: true, value: newestFirst(kept.photos[slug]) })],
     [
       'taste-get',
       (_, slug) => {

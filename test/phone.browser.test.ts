@@ -226,3 +226,25 @@ it('lets her think, talk and rest while she answers, and draws her less while th
   expect((await told()).filter((value) => typeof value === 'boolean')).toEqual([true, false])
   await phone.page.close()
 })
+
+it('comes whatever is damaged in the browser, still has the chat after a reload, and closes a menu on "Back"', async () => {
+  const phone = await Phone.open('puppy')
+  await phone.page.evaluate(() => {
+    localStorage.setItem('settings', '{"opacity":')
+    localStorage.setItem('look:puppy', JSON.stringify({ outfit: 'x'.repeat(20_000) }))
+  })
+  const again = await Phone.open('puppy', phone.page)
+  const chat = () => again.page.evaluate(() => document.getElementById('lines')!.textContent!)
+  expect(await chat()).toMatch(/settings were damaged.*wore last was damaged/)
+  await again.say('say it is still here')
+  await until(async () => (await chat()).includes('It is still here'))
+  await Phone.open('puppy', phone.page)
+  expect(await chat()).toBe('say it is still hereIt is still here')
+
+  const isOpen = () => again.page.evaluate(() => !document.getElementById('sheet')!.hidden)
+  await again.click('#who')
+  expect(await isOpen()).toBe(true)
+  await again.page.goBack()
+  expect(await isOpen()).toBe(false)
+  await phone.page.close()
+})

@@ -20,6 +20,7 @@ import {
   pixelView,
   zoomFit,
 } from '../../src/stage/window-zoom'
+import { keptEntry } from '../kept-entry'
 import { FaceCamera } from './face-camera'
 import { HeadNod } from './nod'
 import { Power } from './power'
@@ -43,7 +44,8 @@ const KEYS: ReadonlyMap<string, { yaw?: number; pitch?: number; factor?: number;
   ])
 
 const ZOOM_KEY = 'desktop-zoom'
-const keptZoom = (): { scale?: unknown } => Object(JSON.parse(localStorage.getItem(ZOOM_KEY) ?? '{}'))
+const keptZoom = (): { scale?: unknown } =>
+  keptEntry(ZOOM_KEY, () => console.warn('How close she was could not be read: she shows whole.')) ?? {}
 
 export interface WindowEvents {
   /** What the voice does now. */

@@ -1,13 +1,36 @@
+import { isRecord } from '../../src/skeleton/record'
+import { keptEntry } from '../kept-entry'
+
 type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo'
 
 const KEPT = 60 // lines
 const FADE = 20 // pixels at the list's upper edge, where lines are hard to read
 
-/** The chat's lines, newest last. */
+interface KeptLine {
+  readonly kind: Kind
+  readonly text: string
+  /** The address of a picture of hers. */
+  readonly photo?: string
+}
+
+/** The chat's lines, newest last. They are still there after a reload. */
 export class Lines {
   private awaited: HTMLElement | null = null
+  private inCall = false
 
-  constructor(private readonly list: HTMLElement) {}
+  /** @param entry Where the browser keeps them. */
+  constructor(
+    private readonly list: HTMLElement,
+    private readonly entry: string,
+  ) {
+    const isChat = ({ lines }: Record<string, unknown>) => Array.isArray(lines) && lines.every(isRecord)
+    const damaged = () => this.add('note', 'What you wrote to each other was damaged: the chat begins anew.')
+    const { lines = [] } = (keptEntry(entry, damaged, isChat) ?? {}) as { lines?: readonly KeptLine[] }
+    for (const { kind, text, photo } of lines) {
+      if (photo) this.addPhoto(photo)
+      else this.add(kind, text)
+    }
+  }
 
   add(kind: Kind, text: string): HTMLElement {
     const line = document.createElement('li')
@@ -17,6 +40,7 @@ export class Lines {
     const shown = this.list.querySelectorAll('li:not([hidden])')
     if (shown.length > KEPT) shown[0].remove()
     this.toNewest()
+    this.keep()
     return line
   }
 
@@ -43,19 +67,34 @@ export class Lines {
     whole.target = '_blank'
     whole.append(image)
     this.add('photo', '').append(whole)
+    this.keep()
   }
 
   /** A call has its captions for itself. */
   beginCall(): void {
+    this.inCall = true
     for (const line of this.list.querySelectorAll('li')) line.hidden = true
   }
 
   /** The captions go with their call. Photos and notices from it stay, after the chat before it. */
   endCall(): void {
+    this.inCall = false
     for (const caption of this.list.querySelectorAll('.hers:not([hidden]), .yours:not([hidden])'))
       caption.remove()
     for (const line of this.list.querySelectorAll('li')) line.hidden = false
     this.toNewest()
+    this.keep()
+  }
+
+  /** Notices are about their own day, and captions go with their call. */
+  private keep(): void {
+    const lines = [...this.list.children].flatMap((line): KeptLine[] => {
+      const { className: kind, textContent: text, hidden } = line as HTMLElement
+      const photo = line.querySelector('a')?.getAttribute('href')
+      const said = /hers|yours/.test(kind) && (hidden || !this.inCall)
+      return said || photo ? [{ kind: kind as Kind, text: text ?? '', ...(photo && { photo }) }] : []
+    })
+    localStorage.setItem(this.entry, JSON.stringify({ lines }))
   }
 
   /** To the end, or to the beginning of a line that is longer than the list. */

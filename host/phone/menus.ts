@@ -80,7 +80,7 @@ export function menusOf(
   stage: StageLink,
   settings: Settings,
   catalogue: MenuCatalogue | null,
-  pictures: Pick<LookPictures, 'of' | 'slug'>,
+  pictures: Pick<LookPictures, 'of' | 'slug' | 'photos'>,
 ): Menu[] {
   if (!catalogue) return []
   const menus: Menu[] = [
@@ -88,6 +88,7 @@ export function menusOf(
     { title: 'Poses', sections: poses(stage, settings, catalogue, pictures.slug) },
     { title: 'Looks', sections: looks(stage, catalogue, pictures) },
     { title: 'Feelings', sections: feelings(stage, settings) },
+    { title: 'Pictures', sections: photos(pictures) },
     { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
   ]
   return menus
@@ -265,6 +266,15 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
       return part(capital(slot), `texture:${slot}`, colours, 'Original')
     }),
   ]
+}
+
+function photos({ photos }: Pick<LookPictures, 'photos'>): Section[] {
+  const choices = photos.map((picture, i) => ({
+    label: `Photo ${photos.length - i}`,
+    picture,
+    choose: () => open(picture),
+  }))
+  return [{ title: 'Your photos', choices }]
 }
 
 function feelings(stage: StageLink, settings: Settings): Section[] {

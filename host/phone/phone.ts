@@ -1,4 +1,5 @@
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { keptEntry } from '../kept-entry'
 import { bodyRequest } from './body-requests'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
@@ -12,6 +13,7 @@ import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
 const LOOK_KEY = (slug: string) => `look:${slug}`
+const LONGEST_LOOK = 5000 // characters: it travels in an address
 const SETTINGS_KEY = 'settings'
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
@@ -22,6 +24,7 @@ const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
 const name = nameOf(slug)
+const lines = new Lines(find('lines'), `chat:${slug}`)
 const settings = keptSettings()
 const pictures = new LookPictures(slug, () => refresh())
 let catalogue: MenuCatalogue | null = null
@@ -32,7 +35,6 @@ let presence = 'arriving…'
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
-const lines = new Lines(find('lines'))
 const stage = new StageLink(stageAddress(), hear)
 const conversation = new Conversation(stage, lines, name, () => catalogue, showMood)
 const sheet = new Sheet(
@@ -111,7 +113,6 @@ find('composer').addEventListener('submit', (event) => {
 })
 
 function keptSettings(): Settings {
-  const kept: unknown = JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')
   const usual: Settings = {
     mood: 'idle',
     quality: 'minimal',
@@ -121,7 +122,14 @@ function keptSettings(): Settings {
     pose: '',
     renamed: {},
   }
-  const settings = { ...usual, ...Object(kept) }
+  const isSound = (entry: Record<string, unknown>) =>
+    Object.entries(usual).every(([name, value]) => typeof (entry[name] ?? value) === typeof value)
+  const kept = keptEntry(
+    SETTINGS_KEY,
+    () => lines.add('note', 'Your settings were damaged: they are the usual ones again.'),
+    isSound,
+  )
+  const settings = { ...usual, ...kept }
   return { ...settings, quality: query.get('quality') ?? settings.quality }
 }
 
@@ -134,8 +142,9 @@ function keepSettings(): void {
 /** The kept look goes with the address, as the app hands it back at every start. */
 function stageAddress(): string {
   const parts = new URLSearchParams({ character: slug, quality: settings.quality })
-  const look = localStorage.getItem(LOOK_KEY(slug))
-  if (look) parts.set('look', look)
+  const told = () => lines.add('note', 'What she wore last was damaged: she comes in her usual look.')
+  const look = keptEntry(LOOK_KEY(slug), told, (_, text) => text.length < LONGEST_LOOK)
+  if (look) parts.set('look', JSON.stringify(look))
   for (const key of ['hz', 'frames']) if (query.has(key)) parts.set(key, query.get(key) ?? '')
   return `/page/?${parts}`
 }
@@ -190,6 +199,7 @@ async function takePhoto(): Promise<void> {
 function hear(message: StageMessage): void {
   switch (message.type) {
     case 'ready':
+      void pictures.readPhotos()
       if (!conversation.calling) status('online')
       break
     case 'shown':
@@ -207,6 +217,7 @@ function hear(message: StageMessage): void {
       break
     case 'photo':
       lines.addPhoto(`/photos/${message.id}.png`)
+      void pictures.readPhotos()
       break
     case 'finished':
       conversation.hasMoved()
@@ -315,7 +326,7 @@ function characters() {
   const choices = [...CHARACTERS].map(([id, label]) => ({
     label,
     chosen: id === slug,
-    choose: () => (id === slug ? sheet.close() : location.assign(`/?character=${id}`)),
+    choose: () => (id === slug ? sheet.close() : location.replace(`/?character=${id}`)),
   }))
   return { title: 'Who is it today?', sections: [{ title: 'Characters', choices }] }
 }

@@ -1,6 +1,9 @@
 import { drawFigure } from './figures'
 import type { Choice, Menu, Section } from './menus'
 
+/** The place in the browser's history that an open panel has: "Back" closes it. */
+const OPEN = 'menu'
+
 /** The panel that rises over the chat with one menu's choices. */
 export class Sheet {
   private open: string | undefined
@@ -22,10 +25,14 @@ export class Sheet {
     panel.addEventListener('keydown', (event) => {
       if (event.key === 'Escape') this.close()
     })
+    addEventListener('popstate', () => {
+      if (this.open) this.hide()
+    })
   }
 
   show(menu: Menu): void {
     if (!this.open) this.opener = document.activeElement
+    if (history.state !== OPEN) history.pushState(OPEN, '')
     this.open = menu.title
     this.panel.hidden = false
     this.tell('')
@@ -51,6 +58,12 @@ export class Sheet {
   }
 
   close(): void {
+    if (!this.open) return
+    this.hide()
+    if (history.state === OPEN) history.back()
+  }
+
+  private hide(): void {
     const hadFocus = this.panel.contains(document.activeElement)
     this.open = undefined
     this.panel.hidden = true

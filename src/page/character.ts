@@ -26,7 +26,8 @@ export const characterFolder = (slug: string): string => `/character/${slug}/`
  */
 export async function characterInfo(slug: string, request: typeof fetch = fetch): Promise<CharacterInfo> {
   const record = await request(`/info/${slug}.json`).catch(unreachable)
-  if (record.ok) return fromRecord(await record.json().catch(damaged))
+  // An app may answer that there is none, or that it has no such file.
+  if (record.ok && record.status !== 204) return fromRecord(await record.json().catch(damaged))
   const manifest = await request(`${characterFolder(slug)}manifest.json`).catch(unreachable)
   if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
   return fromManifest(await manifest.json().catch(damaged))
