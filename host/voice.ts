@@ -1,5 +1,6 @@
 import createSynthesiser from 'espeak-ng'
 import { isChinese } from '../src/companion/normalize-request'
+import { languagesOf } from '../src/talk/lists/list-languages'
 
 const VOICE_RATE = 24_000 // samples a second, what the app's voice service sends
 
@@ -9,10 +10,10 @@ const TEXT_LIMIT = 600
 /** Speaks a line: 16-bit little-endian mono samples at `VOICE_RATE`. A plain synthesiser, good enough to move a mouth. */
 export async function speak(text: string): Promise<Buffer> {
   const line = text.replace(/\s+/g, ' ').trim().slice(0, TEXT_LIMIT)
-  const voice = isChinese(line) ? 'cmn+f4' : 'en+f4'
+  const [language = 'en'] = isChinese(line) ? ['cmn'] : (languagesOf(line) ?? [])
   // A leading blank keeps a line that begins with a dash from being read as an option.
   const engine = await createSynthesiser({
-    arguments: ['-w', 'line.wav', '-v', voice, '-s', '155', '-p', '62', ` ${line}`],
+    arguments: ['-w', 'line.wav', '-v', `${language}+f4`, '-s', '155', '-p', '62', ` ${line}`],
   })
   const wave = Buffer.from(engine.FS.readFile('line.wav'))
   const rate = wave.readUInt32LE(24)
