@@ -2,12 +2,14 @@ import { Lab } from '../test/browser/stage'
 import { measureArrival } from './arrival'
 import { measureClothes } from './clothes'
 import { measureLife } from './life'
+import { measureLipReading } from './lip-reading'
 import type { Measurement } from './measurement'
 import { measureMemory } from './memory'
 import { measurePicture } from './picture'
 import { measurePoses } from './poses'
 
 for (const cost of measurePoses()) tell(cost)
+for (const part of await measureLipReading()) tell(part)
 
 const lab = await Lab.open()
 try {

@@ -1,7 +1,8 @@
 """Speaks each line of standard input with espeak-ng and keeps the moment of every phoneme.
 
-python3 espeak.py VOICE FOLDER   writes FOLDER/VOICE-N.wav and .json: [[phoneme, start in seconds], ...]
-The command-line programme can't tell those moments, so this calls its library.
+python3 espeak.py VOICE SPEED PITCH FOLDER   writes FOLDER/N.wav and .json: [[phoneme, start in seconds], ...]
+SPEED is in words a minute, PITCH from 0 to 99. The command-line programme can't tell those moments, so this calls
+its library.
 """
 
 import ctypes
@@ -12,6 +13,7 @@ import wave
 PHONEME = 7
 RETRIEVE, PHONEME_EVENTS_IN_IPA = 1, 3
 UTF8 = 1
+SPEED, PITCH = 1, 3
 
 
 class Event(ctypes.Structure):
@@ -46,15 +48,17 @@ def take(samples, count, events):
 
 
 espeak.espeak_SetSynthCallback(take)
-voice, folder = sys.argv[1:]
+voice, speed, pitch, folder = sys.argv[1:]
 for number, line in enumerate(sys.stdin):
     sound.clear()
     phonemes.clear()
     espeak.espeak_SetVoiceByName(voice.encode())
+    espeak.espeak_SetParameter(SPEED, int(speed), 0)
+    espeak.espeak_SetParameter(PITCH, int(pitch), 0)
     text = line.strip().encode() + b"\0"
     espeak.espeak_Synth(text, len(text), 0, 1, 0, UTF8, None, None)
     espeak.espeak_Synchronize()
-    name = f"{folder}/{voice}-{number}"
+    name = f"{folder}/{number}"
     with wave.open(f"{name}.wav", "wb") as file:
         file.setparams((1, 2, rate, 0, "NONE", ""))
         file.writeframes(bytes(sound))

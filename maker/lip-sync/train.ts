@@ -1,218 +1,160 @@
 /**
  * Teaches the lip-sync net: `npx tsx maker/lip-sync/train.ts` writes src/renderer/speech/visemes.bin.
- *   --without N   leaves the N-th voice out and only tells how well the net does on it
- * Run it when the net's shape, its sounds or its voices change. Needs flite, espeak-ng and python3, and takes some minutes.
+ *   --first   without the recordings of people, in which the net that is there finds the sounds: after its shape changed
+ * Run it when the net's shape, its sounds or its teachers change. It gets the synthesisers it needs and takes half an hour.
  */
-import { readFileSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { seeded } from '../../src/looks/seeded'
 import { VISEMES } from '../../src/renderer/face/face-channels'
-import {
-  CONTEXT,
-  HIDDEN,
-  INPUTS,
-  inputAt,
-  layer,
-  type NetWeights,
-  OUTPUTS,
-  readNet,
-  rectify,
-} from '../../src/renderer/speech/viseme-net'
-import { BANDS, KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/speech/voice-bands'
-import { type Speaker, speakAll } from './speech'
+import { rootMeanSquare, SPEECH_RATE } from '../../src/renderer/speech/speech-packet'
+import { CONTEXT, VisemeNet, WIDTHS } from '../../src/renderer/speech/viseme-net'
+import { KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/speech/voice-bands'
+import { VoiceLevel } from '../../src/renderer/speech/voice-level'
+import { getPackages } from './packages'
+import { PEOPLE, recordingsOf } from './recordings'
+import { resample, type Sentence, speak } from './speech'
+import { type Language, TEACHERS } from './voices'
 
-const PASSES = 14
-const BATCH = 64
-const RATE = 0.003
-const DECAY = 1e-4
-const NOISE = 0.15 // decades
 const SLICE = 0.4 // seconds of speech that arrive at once
 const SENTENCES_A_CALL = 4 // then the voice is new again
+const PAUSE = 0.25 // seconds between two sentences
+const NOISY = 0.5 // share of the calls
+const NOISE = Object.freeze({ loudest: -3, softest: -30 }) // dB beside the speech
+/** Played so much faster or slower, a voice is another person's. */
+const PERSON = Object.freeze({ slowest: 0.85, fastest: 1.18 })
+const TIMES = 2 // that each recording of a person is heard
 
-/** A frame of speech among its neighbours, with the shape that belongs to it. */
-interface Example {
+const NET = new URL('../../src/renderer/speech/visemes.bin', import.meta.url)
+
+/** Frames of one stretch of speech, with the shape that belongs to each as an index of the visemes. */
+interface Run {
   readonly frames: readonly VoiceFrame[]
-  readonly at: number
-  readonly viseme: number
+  readonly shapes: readonly number[]
 }
+
+const random = seeded(1)
+const between = (from: number, to: number): number => from + (to - from) * random()
 
 function main(): void {
-  const { values } = parseArgs({ options: { without: { type: 'string' } } })
-  const held = values.without === undefined ? -1 : Number(values.without)
-  const sentences = readFileSync(new URL('./sentences.txt', import.meta.url), 'utf8')
+  const { values } = parseArgs({ options: { first: { type: 'boolean' } } })
+  getPackages(
+    ...['flite', 'espeak-ng', 'python3-numpy', 'festival', 'festvox-us-slt-hts', 'festvox-kdlpc16k'],
+    ...['festvox-italp16k', 'festvox-itapc16k', 'festvox-ca-ona-hts'],
+  )
+  const runs = TEACHERS.flatMap(({ voice, language, times }) => {
+    console.log(`${voice.name} speaks`)
+    return calls(speak(voice, sentencesIn(language)), times)
+  })
+  if (!values.first) runs.push(...people())
+  learn(runs)
+}
+
+function people(): Run[] {
+  const languages = Object.keys(PEOPLE) as (keyof typeof PEOPLE)[]
+  getPackages(
+    'ffmpeg',
+    ...languages.flatMap((id) => ['', '-g722'].map((kind) => `asterisk-core-sounds-${id}${kind}`)),
+  )
+  const net = new VisemeNet(new Uint8Array(readFileSync(NET)).buffer)
+  return languages.flatMap((language) => {
+    const voice = new KnownVoice()
+    const recordings = recordingsOf(language, net, (pcm) => listen(pcm, voice))
+    console.log(`${recordings.length} recordings in "${language}"`)
+    return calls(recordings, TIMES)
+  })
+}
+
+const sentencesIn = (language: Language): string[] =>
+  readFileSync(new URL(`./sentences/${language}.txt`, import.meta.url), 'utf8')
     .trim()
     .split('\n')
-  const voices = speakAll(sentences).map(listen)
-  const net = train(voices.flatMap((examples, i) => (i === held ? [] : examples)))
-  voices.forEach((examples, i) => {
-    console.log(
-      `voice ${i}${i === held ? ', never heard' : ''}: ${Math.round(100 * accuracy(net, examples))} % right`,
-    )
+
+/** Some sentences at a time as one call, each time by another person in another room. */
+function calls(sentences: readonly Sentence[], times: number): Run[] {
+  const runs: Run[] = []
+  for (let time = 0; time < times; time++)
+    for (let at = 0; at < sentences.length; at += SENTENCES_A_CALL)
+      runs.push(call(sentences.slice(at, at + SENTENCES_A_CALL), time === 0))
+  return runs
+}
+
+function call(sentences: readonly Sentence[], herself: boolean): Run {
+  const pace = herself ? 1 : between(PERSON.slowest, PERSON.fastest)
+  const pause = new Float32Array(PAUSE * SPEECH_RATE)
+  const parts = sentences.flatMap(({ pcm }) => [resample(pcm, pace), pause])
+  const pcm = new Float32Array(parts.reduce((length, part) => length + part.length, 0))
+  const sounds: { shape: number; end: number }[] = []
+  let at = 0
+  parts.forEach((part, i) => {
+    pcm.set(part, at)
+    const start = at / SPEECH_RATE
+    at += part.length
+    if (i % 2 === 1) sounds.push({ shape: 0, end: at / SPEECH_RATE })
+    else
+      for (const { viseme, end } of sentences[i >> 1].sounds)
+        sounds.push({ shape: VISEMES.indexOf(viseme), end: start + end / pace })
   })
-  if (held >= 0) return
-  const layers = [net.hidden, net.hiddenBias, net.output, net.outputBias]
-  const bytes = Buffer.concat(layers.map((values) => Buffer.from(new Float32Array(values).buffer)))
-  writeFileSync(new URL('../../src/renderer/speech/visemes.bin', import.meta.url), bytes)
-}
-
-/** Hears a speaker the way the page will: in slices, getting to know the voice meanwhile. */
-function listen(speaker: Speaker): Example[] {
-  let voice = new KnownVoice()
-  return speaker.flatMap(({ pcm, rate, shapes }, i) => {
-    if (i % SENTENCES_A_CALL === 0) voice = new KnownVoice()
-    const bands = new VoiceBands(rate, voice)
-    const frames: VoiceFrame[] = []
-    const slice = Math.round(SLICE * rate)
-    for (let at = 0; at < pcm.length; at += slice) frames.push(...bands.process(pcm.subarray(at, at + slice)))
-    return frames.flatMap(({ time, voiced }, at) => {
-      const viseme = VISEMES.indexOf(shapes.find(({ end }) => time < end)?.viseme ?? 'sil')
-      return voiced ? [{ frames, at, viseme }] : []
-    })
+  if (random() < NOISY) addNoise(pcm)
+  const frames = listen(pcm, new KnownVoice())
+  let next = 0
+  const shapes = frames.map(({ time }) => {
+    while (next < sounds.length - 1 && sounds[next].end <= time) next++
+    return sounds[next].shape
   })
+  return { frames, shapes }
 }
 
-/** Adam over small batches; every pass hears the voices with other throats, rooms and noise. */
-function train(examples: Example[]): NetWeights {
-  const random = seeded(1)
-  const net = freshNet(random)
-  const layers = [net.hidden, net.hiddenBias, net.output, net.outputBias]
-  const gradients = layers.map((values) => new Float32Array(values.length))
-  const means = layers.map((values) => new Float32Array(values.length))
-  const squares = layers.map((values) => new Float32Array(values.length))
-  const input = new Float32Array(INPUTS)
-  const hidden = new Float32Array(HIDDEN)
-  const scores = new Float32Array(OUTPUTS)
-  let steps = 0
-  for (let pass = 0; pass < PASSES; pass++) {
-    const pace = RATE * (1 - pass / PASSES) + RATE / 30
-    shuffle(examples, random)
-    let disguise = disguiseOf(random)
-    examples.forEach((example, i) => {
-      disguise(inputAt(example.frames, example.at, input))
-      layer(input, net.hidden, net.hiddenBias, hidden)
-      rectify(hidden)
-      layer(hidden, net.output, net.outputBias, scores)
-      learn(net, gradients, input, hidden, scores, example.viseme)
-      if ((i + 1) % BATCH !== 0) return
-      steps++
-      layers.forEach((values, l) => {
-        step(values, gradients[l], means[l], squares[l], pace, steps)
-      })
-      disguise = disguiseOf(random)
-    })
+/** White noise, a hum or something in between. */
+function addNoise(pcm: Float32Array): void {
+  const dull = [0, 0.9, 0.99][Math.floor(3 * random())]
+  const noise = new Float32Array(pcm.length)
+  let last = 0
+  for (let i = 0; i < noise.length; i++) {
+    last = dull * last + random() + random() - 1
+    noise[i] = last
   }
-  return net
+  const gain =
+    (rootMeanSquare(pcm) / rootMeanSquare(noise)) * 10 ** (between(NOISE.softest, NOISE.loudest) / 20)
+  for (let i = 0; i < pcm.length; i++) pcm[i] += gain * noise[i]
 }
 
-/** Adds what one example asks of the weights. */
-function learn(
-  net: NetWeights,
-  [toHidden, toHiddenBias, toOutput, toOutputBias]: readonly Float32Array[],
-  input: Float32Array,
-  hidden: Float32Array,
-  scores: Float32Array,
-  viseme: number,
-): void {
-  logSoftmax(scores)
-  const miss = scores.map((score, i) => Math.exp(score) - (i === viseme ? 1 : 0))
-  for (let j = 0; j < HIDDEN; j++) {
-    const active = hidden[j]
-    if (active === 0) continue
-    let back = 0
-    for (let k = 0, at = j * OUTPUTS; k < OUTPUTS; k++, at++) {
-      back += miss[k] * net.output[at]
-      toOutput![at] += active * miss[k]
-    }
-    toHiddenBias![j] += back
-    for (let i = 0, at = j; i < INPUTS; i++, at += HIDDEN) toHidden![at] += input[i] * back
+/** Hears speech the way the page will: in slices at the usual level, getting to know the voice meanwhile. */
+function listen(pcm: Float32Array<ArrayBuffer>, voice: KnownVoice): VoiceFrame[] {
+  const bands = new VoiceBands(SPEECH_RATE, voice)
+  const level = new VoiceLevel()
+  const frames: VoiceFrame[] = []
+  const size = Math.round(SLICE * SPEECH_RATE)
+  for (let at = 0; at < pcm.length; at += size) {
+    const slice = pcm.slice(at, at + size)
+    level.even(slice)
+    frames.push(...bands.process(slice))
   }
-  for (let k = 0; k < OUTPUTS; k++) toOutputBias![k] += miss[k]
+  return frames
 }
 
-function step(
-  values: Float32Array,
-  gradient: Float32Array,
-  mean: Float32Array,
-  square: Float32Array,
-  pace: number,
-  steps: number,
-): void {
-  const meanScale = 1 - 0.9 ** steps
-  const squareScale = 1 - 0.999 ** steps
-  for (let i = 0; i < values.length; i++) {
-    const g = gradient[i] / BATCH
-    mean[i] = 0.9 * mean[i] + 0.1 * g
-    square[i] = 0.999 * square[i] + 0.001 * g * g
-    const move = mean[i] / meanScale / (Math.sqrt(square[i] / squareScale) + 1e-8)
-    values[i] -= pace * (move + DECAY * values[i])
-  }
-  gradient.fill(0)
-}
-
-/** Another throat (bands stretched), another room (a slow wave over the bands) and noise. */
-function disguiseOf(random: () => number): (input: Float32Array) => void {
-  const stretch = 0.88 + 0.24 * random()
-  const waves = 0.5 + 1.5 * random()
-  const phase = 2 * Math.PI * random()
-  const height = 0.4 * random()
-  const copy = new Float32Array(BANDS)
-  return (input) => {
-    for (let start = 0; start < INPUTS; start += BANDS) {
-      copy.set(input.subarray(start, start + BANDS))
-      for (let band = 0; band < BANDS; band++) {
-        const from = Math.min(BANDS - 1.001, band * stretch)
-        const low = Math.floor(from)
-        const value = copy[low] + (copy[low + 1] - copy[low]) * (from - low)
-        const room = height * Math.sin((Math.PI * waves * band) / BANDS + phase)
-        input[start + band] = value + room + NOISE * (random() + random() + random() - 1.5) * 2
-      }
-    }
-  }
-}
-
-function freshNet(random: () => number): NetWeights {
-  const net = readNet(new ArrayBuffer(4 * (INPUTS * HIDDEN + HIDDEN + HIDDEN * OUTPUTS + OUTPUTS)))
-  const fill = (values: Float32Array, inputs: number): void => {
-    for (let i = 0; i < values.length; i++) values[i] = (random() * 2 - 1) * Math.sqrt(6 / inputs)
-  }
-  fill(net.hidden, INPUTS)
-  fill(net.output, 6 * HIDDEN)
-  return net
-}
-
-function accuracy(net: NetWeights, examples: readonly Example[]): number {
-  const input = new Float32Array(INPUTS)
-  const hidden = new Float32Array(HIDDEN)
-  const scores = new Float32Array(OUTPUTS)
-  let right = 0
-  let asked = 0
-  for (const { frames, at, viseme } of examples) {
-    if (viseme === 0 || at < CONTEXT) continue
-    layer(inputAt(frames, at, input), net.hidden, net.hiddenBias, hidden)
-    rectify(hidden)
-    layer(hidden, net.output, net.outputBias, scores)
-    asked++
-    if (scores.indexOf(Math.max(...scores)) === viseme) right++
-  }
-  return right / asked
-}
-
-/** Turns scores into the logarithms of probabilities. */
-function logSoftmax(scores: Float32Array): void {
-  const highest = Math.max(...scores)
-  let sum = 0
-  for (const score of scores) sum += Math.exp(score - highest)
-  const shift = highest + Math.log(sum)
-  for (let i = 0; i < scores.length; i++) scores[i] -= shift
-}
-
-function shuffle<T>(items: T[], random: () => number): void {
-  for (let i = items.length - 1; i > 0; i--) {
-    const j = Math.floor(random() * (i + 1))
-    const swap = items[i]
-    items[i] = items[j]
-    items[j] = swap
-  }
+function learn(runs: readonly Run[]): void {
+  const folder = mkdtempSync(join(tmpdir(), 'lip-sync-'))
+  const write = (name: string, part: Uint8Array) => writeFileSync(join(folder, name), part)
+  const frames = runs.flatMap((run) => run.frames)
+  const bands = new Float32Array(frames.length * frames[0].bands.length)
+  frames.forEach((frame, i) => {
+    bands.set(frame.bands, i * frame.bands.length)
+  })
+  write('frames.f32', new Uint8Array(bands.buffer))
+  write('shapes.u8', Uint8Array.from(runs.flatMap(({ shapes }) => shapes)))
+  write('runs.u32', new Uint8Array(Uint32Array.from(runs, ({ shapes }) => shapes.length).buffer))
+  const script = fileURLToPath(new URL('./learn.py', import.meta.url))
+  execFileSync('python3', [script, folder, String(CONTEXT), ...WIDTHS.map(String)], {
+    stdio: 'inherit',
+    env: { ...process.env, OPENBLAS_NUM_THREADS: '1' },
+  })
+  copyFileSync(join(folder, 'visemes.bin'), NET)
+  rmSync(folder, { recursive: true })
 }
 
 main()

@@ -6,6 +6,8 @@ import { ReplyVoice } from './reply-voice'
 let time: number // ms
 let packets: SpeechPacket[]
 let voice: ReplyVoice
+/** Whether the player has the sound of now. */
+let known: boolean
 
 const pcm = (bytes: number) => Buffer.alloc(bytes, 1).toString('base64')
 const slice = (fields: object = {}) => ({ pcm: pcm(48_000), playAt: 100, sentAt: 100, epoch: 'a', ...fields })
@@ -17,6 +19,7 @@ function tick(count: number) {
 beforeEach(() => {
   time = 5000
   packets = []
+  known = true
   const player = {
     epoch: null as string | null,
     accept(packet: SpeechPacket) {
@@ -28,6 +31,7 @@ beforeEach(() => {
     sample: () => ({
       rms: 0.1,
       relative: 1,
+      known,
       viseme: 'aa' as const,
       visemeWeights: { aa: 1 },
       speaking: true,
@@ -98,4 +102,16 @@ it('closes the mouth when levels stop, and follows the level again after a cut-o
   tick(40)
   expect(voice.signal(time).speaking).toBe(false)
   expect(voice.setLevel(0)).toBe(false)
+})
+
+it.each([
+  ['in a gap between two slices', 0.5],
+  ['when they only come after their time', -1.1],
+])('follows the level %s', (_, playsIn) => {
+  voice.audio(slice({ playAt: 100 + playsIn }), null)
+  voice.setLevel(0.5)
+  tick(10)
+  expect(voice.signal(time).viseme).toBe('aa')
+  known = false
+  expect(voice.signal(time)).toMatchObject({ speaking: true, intensity: voice.level })
 })

@@ -44,6 +44,8 @@ export class ReplyVoice {
   private offset = Number.POSITIVE_INFINITY
   /** When the queued audio ends, page clock in seconds. */
   private until = 0
+  /** The last slice came when it had been heard already. */
+  private late = false
   private stream = { epoch: '', next: 0, count: 0 }
 
   /** `now` is the page clock in ms; `createPlayer` is called once, on first use. */
@@ -90,6 +92,7 @@ export class ReplyVoice {
     player.accept({ pcm: samples, rate: RATE, playAt: at, epoch } satisfies SpeechPacket)
     if (feed && heard) this.feed(feed, heard, at, end, epoch)
     this.until = Math.max(fresh ? 0 : this.until, end)
+    this.late = end < this.now() / 1000
     return true
   }
 
@@ -101,8 +104,13 @@ export class ReplyVoice {
   /** What her mouth does at `now`, ms. */
   signal(now: number): VoiceSignal {
     const seconds = now / 1000
-    if (this.speech && seconds < this.until + TAIL) return this.speech.sample(seconds)
     const { level } = this
+    if (this.speech && seconds < this.until + TAIL) {
+      const sample = this.speech.sample(seconds)
+      // Slices that come too late leave moments of which only the level tells anything.
+      const missed = !sample.known && (this.late || this.queued(now))
+      if (!missed || level <= SILENT) return sample
+    }
     return { speaking: level > SILENT, intensity: level, visemeWeights: { aa: level * 0.8, oh: level * 0.3 } }
   }
 
@@ -127,6 +135,7 @@ export class ReplyVoice {
   private drop(): void {
     this.speech?.reset()
     this.until = 0
+    this.late = false
   }
 
   /** The app's time on the page's clock, seconds. The least delayed slice of a reply tells best. */

@@ -64,7 +64,8 @@ const EASE = Object.freeze({ 'audio-model': { in: 22, out: 32 }, fallback: { in:
 const INTENSITY_EASE = 60 // ms
 
 const QUIETEST = 0.58 // articulation of the softest voice
-const BOLD = 1.18 // vowels are shown larger than life
+/** How far the faintest vowel opens her mouth, beside a stressed one. */
+const MUMBLED = 0.4
 const SMALL_PICTURE = Object.freeze({ from: 850, to: 300 }) // her height on screen, pixels
 const SMALL_BOOST = 0.22
 const JAW = Object.freeze({ usual: 0.065, smallBoost: 0.17 })
@@ -89,26 +90,30 @@ export function moveMouth(
   smooth.intensity = approach(smooth.intensity, unit(state.intensity), elapsed, INTENSITY_EASE)
   const articulation = QUIETEST + (1 - QUIETEST) * smooth.intensity
   const boost = unit((SMALL_PICTURE.from - height) / (SMALL_PICTURE.from - SMALL_PICTURE.to))
-  const vowelGain = Math.min(1, articulation * (BOLD + SMALL_BOOST * boost))
+  const stress = Math.min(1, (MUMBLED + (1 - MUMBLED) * smooth.intensity) * (1 + SMALL_BOOST * boost))
   const ease = EASE[state.lipSyncSource ?? 'fallback']
-
-  let openVowels = 0
   for (const viseme of VISEMES) {
     const target = wanted(state, viseme)
     const before = visemeWeights[viseme]
-    const weight = approach(before, target, elapsed, target > before ? ease.in : ease.out)
-    visemeWeights[viseme] = weight
+    visemeWeights[viseme] = approach(before, target, elapsed, target > before ? ease.in : ease.out)
+  }
+
+  // Lips that meet or touch her teeth do so wholly, however softly she speaks. The vowel that still fades gives way:
+  // it would hold them some millimetres apart, and nobody would see a "p".
+  const free = 1 - unit(visemeWeights.PP + visemeWeights.FF)
+  let openVowels = 0
+  for (const viseme of VISEMES) {
+    const weight = visemeWeights[viseme]
     if (viseme === 'sil' || weight < UNSEEN) continue
     const jaw = VOWEL_JAW[viseme]
-    const shown = weight * (jaw === undefined ? articulation : vowelGain)
+    const held = viseme === 'PP' || viseme === 'FF'
+    const shown = held ? weight : weight * free * (jaw === undefined ? articulation : stress)
     if (channels.has(visemeChannel(viseme))) {
       setChannel(weights, visemeChannel(viseme), shown)
       openVowels += (jaw ?? 0) * shown
     } else addChannels(weights, VISEME_RECIPES[viseme], shown)
   }
-  if (!state.speaking) return
-  // Closed lips keep the jaw up.
-  setChannel(weights, 'jawOpen', openVowels * (JAW.usual + JAW.smallBoost * boost) * (1 - visemeWeights.PP))
+  if (state.speaking) setChannel(weights, 'jawOpen', openVowels * (JAW.usual + JAW.smallBoost * boost))
 }
 
 function wanted({ viseme, visemeWeights }: Partial<FrameState>, of: Viseme): number {

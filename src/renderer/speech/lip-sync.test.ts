@@ -67,6 +67,29 @@ describe('NativeSpeechPlayback', () => {
     ])
   })
 
+  it('moves the mouth of a soft voice as that of a loud one', () => {
+    const [loud, soft] = [0.4, 0.01].map((height) => {
+      const { speech } = player()
+      speech.accept(slice(10, 1, { height }))
+      return speech.sample(10.5)
+    })
+    expect(soft).toMatchObject({ speaking: true, viseme: 'aa' })
+    expect(soft!.intensity).toBeCloseTo(loud!.intensity)
+  })
+
+  it('takes the later word for the end of a slice, and keeps the lips shut where a p has no sound', () => {
+    const { speech, answer, packets } = player()
+    answer({ ready: true })
+    speech.accept(slice(10, 0.5))
+    speech.accept(slice(10.5, 0.5, { height: 0 }))
+    const tell = (...frames: VisemeFrame[]) =>
+      answer({ epoch: 'a', generation: packets()[0]!.generation, frames })
+    tell(shape(10.4, 'aa'), shape(10.5, 'aa'), shape(10.6, 'aa'))
+    tell(shape(10.501, 'PP'), shape(10.601, 'PP'))
+    expect(speech.sample(10.47)).toMatchObject({ viseme: 'aa' })
+    expect(speech.sample(10.6)).toMatchObject({ viseme: 'PP', speaking: true })
+  })
+
   it('keeps the last 5 s for a worker that starts late', () => {
     const { speech, answer, packets } = player()
     for (let i = 0; i < 7; i++) speech.accept(slice(i))

@@ -2,6 +2,7 @@ import type { Viseme } from '../face/face-channels'
 import type { VisemeFrame } from './speech-analysis'
 import { isPlayable, MOST_SAMPLES, type SpeechPacket } from './speech-packet'
 import { NativeSpeechTimeline } from './speech-timeline'
+import { VoiceLevel } from './voice-level'
 
 export type { SpeechPacket } from './speech-packet'
 
@@ -11,6 +12,8 @@ export interface LipSyncSample {
   readonly rms: number
   /** Loudness over the recent peak, 0..1. */
   readonly relative: number
+  /** The sound of this moment has arrived, be it silence. */
+  readonly known: boolean
   readonly viseme: Viseme
   readonly visemeWeights: Readonly<Partial<Record<Viseme, number>>>
   readonly speaking: boolean
@@ -42,6 +45,8 @@ export class NativeSpeechPlayback {
   epoch: string | null = null
 
   private readonly timeline = new NativeSpeechTimeline()
+  /** Outlives a reply: it is the same voice that speaks the next. */
+  private readonly level = new VoiceLevel()
   private readonly onStatus: (status: string) => void
   private worker: Worker | null = null
   private ready = false
@@ -72,6 +77,7 @@ export class NativeSpeechPlayback {
       this.epoch = packet.epoch
       this.onStatus('lip sync output received')
     }
+    this.level.even(packet.pcm)
     this.timeline.acceptAudio(packet)
     if (this.ready) this.send(packet)
     else if (this.worker) this.wait(packet)

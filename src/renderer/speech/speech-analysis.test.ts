@@ -17,11 +17,13 @@ const speech = Float32Array.from(
 /** Hears a reply in slices of some seconds, the first of which plays at `from`. */
 function hear(pcm: Float32Array, { from = 100, seconds = 0.4, late = 0 } = {}): VisemeFrame[] {
   const analysis = new NativeSpeechAnalysis(bytes('./visemes.bin'))
-  const frames: VisemeFrame[] = []
+  let frames: VisemeFrame[] = []
   const size = Math.round(seconds * RATE)
   for (let at = 0, i = 0; at < pcm.length; at += size, i++) {
     const playAt = from + at / RATE + i * late
-    frames.push(...analysis.accept({ pcm: pcm.slice(at, at + size), rate: RATE, playAt, epoch: 'a' }))
+    const found = analysis.accept({ pcm: pcm.slice(at, at + size), rate: RATE, playAt, epoch: 'a' })
+    // The end of a slice is judged once more with the next.
+    frames = [...frames.filter(({ time }) => time < found[0].time - 0.008), ...found]
   }
   return frames
 }
@@ -38,10 +40,10 @@ function shapes(frames: readonly VisemeFrame[]): Viseme[] {
 }
 
 describe('NativeSpeechAnalysis', () => {
-  it('opens on a, rounds on oo, closes on p, b and m, and is silent at the end', () => {
+  it('opens on a, rounds on oo, closes on p, b and m, and rests between the words', () => {
     // The second a of "Papa" is weak: as it is spoken, it is half an e.
     expect(shapes(hear(speech)).join(' ')).toMatch(
-      /^PP.*aa.*PP.*(aa|E).*sil PP.*ou.*PP.*sil PP.*ou.*PP sil.*aa.*sil$/,
+      /^(sil )?PP aa PP (aa|E) (sil )+PP ou PP (sil )+PP ou PP (sil )+PP aa sil$/,
     )
   })
 
@@ -54,7 +56,8 @@ describe('NativeSpeechAnalysis', () => {
   it('hears the same however the reply is cut', () => {
     const whole = hear(speech, { seconds: 5 })
     const cut = hear(speech, { seconds: 0.1 })
-    expect(Math.abs(cut.length - whole.length)).toBeLessThan(8)
+    const same = whole.filter(({ viseme }, i) => viseme === cut[i]?.viseme)
+    expect(same.length / whole.length).toBeGreaterThan(0.8)
   })
 
   it('follows small corrections of the clock instead of adding them up', () => {

@@ -1,16 +1,7 @@
 import { VISEMES, type Viseme } from '../face/face-channels'
 import { isPlayable, rootMeanSquare, type SpeechPacket } from './speech-packet'
-import {
-  CONTEXT,
-  HIDDEN,
-  INPUTS,
-  inputAt,
-  layer,
-  type NetWeights,
-  OUTPUTS,
-  readNet,
-  rectify,
-} from './viseme-net'
+import { steadyShapes } from './steady-shapes'
+import { CONTEXT, VisemeNet } from './viseme-net'
 import { KnownVoice, VoiceBands, type VoiceFrame } from './voice-bands'
 
 /** A mouth shape that begins at a moment of a reply. */
@@ -28,12 +19,12 @@ const FULL_VOICE = 12 // intensity per loudness
 
 const SILENCE = VISEMES.indexOf('sil')
 
-/** How much likelier (as a logarithm) a new mouth shape must be, so that a steady vowel keeps one. */
-const LOYALTY = 2
+/** How much likelier (as a logarithm) other shapes must be than a steady one. */
+const CHANGE = 1
 
 /** Finds the mouth shapes in reply audio. It belongs in a worker. */
 export class NativeSpeechAnalysis {
-  private readonly net: NetWeights
+  private readonly net: VisemeNet
   /** Outlives a reply: it is the same voice that speaks the next. */
   private readonly voice = new KnownVoice()
   private bands: VoiceBands | null = null
@@ -42,18 +33,16 @@ export class NativeSpeechAnalysis {
   private heard = 0
   /** When the next slice starts if it follows the last one, seconds on the page clock. */
   private expected = 0
-  /** The latest frames, of which the last few still wait for what comes after them. */
+  /** The latest frames: some that are settled, for what comes after them, and all that aren't. */
   private frames: VoiceFrame[] = []
-  /** The shape shown now, as an index of the visemes. */
+  /** How many of them are settled. */
+  private settled = 0
+  /** The shape of the last settled frame, as an index of the visemes. */
   private shown = SILENCE
-
-  private readonly input = new Float32Array(INPUTS)
-  private readonly hidden = new Float32Array(HIDDEN)
-  private readonly scores = new Float32Array(OUTPUTS)
 
   /** Takes the bytes of the model file. */
   constructor(model: ArrayBuffer) {
-    this.net = readNet(model)
+    this.net = new VisemeNet(model)
   }
 
   clear(): void {
@@ -71,6 +60,7 @@ export class NativeSpeechAnalysis {
       this.epoch = epoch
       this.heard = 0
       this.frames = []
+      this.settled = 0
       this.shown = SILENCE
     }
     // Placed anew by every slice, so that small corrections of the clock don't add up over a long reply.
@@ -83,26 +73,19 @@ export class NativeSpeechAnalysis {
     return this.shapes().map(({ time, viseme }) => ({ time: origin + time, viseme, intensity, epoch }))
   }
 
-  /** The shapes of all frames whose neighbours are known. */
+  /**
+   * The shapes of all frames that aren't settled. The last ones are judged by what is known, since the next slice may
+   * come after their time or never, and once more with it.
+   */
   private shapes(): { time: number; viseme: Viseme }[] {
-    const shapes: { time: number; viseme: Viseme }[] = []
-    let at = Math.min(CONTEXT, this.frames.length)
-    for (; at < this.frames.length - CONTEXT; at++) {
-      const { time, voiced } = this.frames[at]
-      const before = this.shown
-      this.shown = voiced ? this.likeliest(at) : SILENCE
-      if (this.shown !== SILENCE || before !== SILENCE) shapes.push({ time, viseme: VISEMES[this.shown] })
-    }
-    this.frames.splice(0, at - CONTEXT)
-    return shapes
-  }
-
-  private likeliest(at: number): number {
-    const { net, input, hidden, scores } = this
-    layer(inputAt(this.frames, at, input), net.hidden, net.hiddenBias, hidden)
-    rectify(hidden)
-    layer(hidden, net.output, net.outputBias, scores)
-    scores[this.shown] += LOYALTY
-    return scores.indexOf(Math.max(...scores))
+    const { frames, settled } = this
+    const open = frames.slice(settled)
+    const scores = open.map((_, i) => this.net.judge(frames, settled + i))
+    const shapes = steadyShapes(scores, this.shown, CHANGE)
+    const known = Math.max(0, open.length - CONTEXT)
+    this.shown = shapes[known - 1] ?? this.shown
+    this.settled = Math.min(CONTEXT, settled + known)
+    frames.splice(0, settled + known - this.settled)
+    return open.map(({ time }, i) => ({ time, viseme: VISEMES[shapes[i]] }))
   }
 }

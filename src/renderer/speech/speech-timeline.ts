@@ -9,9 +9,12 @@ interface EnergyWindow {
   readonly time: number
   readonly end: number
   readonly rms: number
+  /** The loudest of the windows around it: the syllable's, also while her lips shut for a "p". */
+  readonly syllable: number
 }
 
 const WINDOW = 480 // samples, 20 ms
+const SYLLABLE = 3 // windows to each side
 const AHEAD = 0.025 // seconds that a mouth shape comes before its sound
 const FRESH = 0.18 // seconds that a mouth shape holds without a new one
 const AUDIBLE = 0.008
@@ -45,40 +48,46 @@ export class NativeSpeechTimeline {
     this.follow(packet.epoch)
     this.hasAudio = true
     const { pcm, playAt } = packet
-    const windows: EnergyWindow[] = []
-    for (let start = 0; start < pcm.length; start += WINDOW) {
-      const end = Math.min(pcm.length, start + WINDOW)
-      const rms = rootMeanSquare(pcm, start, end)
-      windows.push({ time: playAt + start / SPEECH_RATE, end: playAt + end / SPEECH_RATE, rms })
-    }
-    this.energy.add(windows)
+    const starts = Array.from({ length: Math.ceil(pcm.length / WINDOW) }, (_, i) => i * WINDOW)
+    const levels = starts.map((start) => rootMeanSquare(pcm, start, Math.min(pcm.length, start + WINDOW)))
+    const windows = starts.map((start, i) => ({
+      time: playAt + start / SPEECH_RATE,
+      end: playAt + Math.min(pcm.length, start + WINDOW) / SPEECH_RATE,
+      rms: levels[i],
+      syllable: Math.max(...levels.slice(Math.max(0, i - SYLLABLE), i + SYLLABLE + 1)),
+    }))
+    this.energy.put(windows)
     return true
   }
 
   /** Takes mouth shapes found in a reply. */
   accept(epoch: string, frames: readonly VisemeFrame[]): void {
     this.follow(epoch)
-    this.frames.add(frames.filter(({ time, viseme }) => Number.isFinite(time) && VISEMES.includes(viseme)))
+    this.frames.put(frames.filter(({ time, viseme }) => Number.isFinite(time) && VISEMES.includes(viseme)))
   }
 
   /** The mouth at `now`. Call it in the order of time: what has played is forgotten. */
   sample(now: number): LipSyncSample {
     const shape = this.frames.reach(now + AHEAD)
     const window = this.energy.reach(now + AHEAD)
-    const rms = window && now < window.end ? window.rms : 0
-    this.peak = Math.max(QUIETEST_PEAK, rms, this.peak * PEAK_DECAY)
-    const relative = unit(rms / this.peak)
+    const known = window !== null && now < window.end
+    const rms = known ? window.rms : 0
+    const syllable = known ? window.syllable : 0
+    this.peak = Math.max(QUIETEST_PEAK, syllable, this.peak * PEAK_DECAY)
 
     const fresh = shape && now - shape.time < FRESH ? shape : null
-    const speaking = this.hasAudio ? rms > AUDIBLE : fresh !== null && fresh.viseme !== 'sil'
+    // Where her lips shut for a "p" there is no sound, and in a noisy room there is one where she is silent.
+    const heard = fresh ? fresh.viseme !== 'sil' : rms > AUDIBLE
+    const speaking = heard && (known || !this.hasAudio)
     const viseme = speaking ? (fresh?.viseme ?? 'aa') : 'sil'
     return {
       rms,
-      relative,
+      relative: unit(rms / this.peak),
+      known,
       viseme,
       visemeWeights: viseme === 'sil' ? {} : { [viseme]: 1 },
       speaking,
-      intensity: this.hasAudio ? relative : fresh ? fresh.intensity : 0,
+      intensity: this.hasAudio ? unit(syllable / this.peak) : fresh ? fresh.intensity : 0,
       lipSyncSource: fresh ? 'audio-model' : 'fallback',
     }
   }
@@ -91,6 +100,7 @@ export class NativeSpeechTimeline {
 }
 
 const LONGEST = 1200 // seconds: longer than anybody listens
+const SAME = 0.008 // seconds between what belongs to one moment, at most
 
 /** Things that come one after another. Replies arrive far ahead of their playing, so it is bounded by time. */
 class Schedule<T extends { readonly time: number }> {
@@ -102,12 +112,18 @@ class Schedule<T extends { readonly time: number }> {
     this.current = null
   }
 
-  /** Beyond the longest time the latest are dropped, so that the beginning of a reply is never lost. */
-  add(items: readonly T[]): void {
+  /**
+   * Takes things in their order, in the place of what was known of their time: the end of a slice is judged again with
+   * the next one, and slices that come in a burst show only by the last where they belong. Beyond the longest time the
+   * latest are dropped, so that the beginning of a reply is never lost.
+   */
+  put(items: readonly T[]): void {
     if (items.length === 0) return
-    const follows = this.pending.length === 0 || items[0].time >= this.pending.at(-1)!.time
-    this.pending.push(...items)
-    if (!follows) this.pending.sort((a, b) => a.time - b.time)
+    const [from, to] = [items[0].time - SAME, items.at(-1)!.time + SAME]
+    if (this.pending.length > 0 && from < this.pending.at(-1)!.time)
+      this.pending = this.pending.filter(({ time }) => time < from || time > to)
+    const before = this.pending.findLastIndex(({ time }) => time < from) + 1
+    this.pending.splice(before, 0, ...items)
     const last = this.pending[0].time + LONGEST
     while (this.pending.at(-1)!.time > last) this.pending.pop()
   }

@@ -1,59 +1,72 @@
 import { VISEMES } from '../face/face-channels'
 import { BANDS, type VoiceFrame } from './voice-bands'
 
-/** How many frames before and after a sound help to tell it. */
-export const CONTEXT = 3
-export const INPUTS = (2 * CONTEXT + 1) * BANDS
-export const HIDDEN = 64
-export const OUTPUTS = VISEMES.length
+/** How many frames before and after a sound help to tell it. A "p" is silent until its burst, 80 ms after the lips met. */
+export const CONTEXT = 6
+/** The width of each layer, from the input to the visemes. */
+export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 160, 48, VISEMES.length])
 
-/** The net's numbers in the order of its file: 32-bit floats, each layer's weights by input, then its biases. */
-export interface NetWeights {
-  readonly hidden: Float32Array
-  readonly hiddenBias: Float32Array
-  readonly output: Float32Array
-  readonly outputBias: Float32Array
+interface Layer {
+  /** By input. */
+  readonly weights: Float32Array
+  readonly bias: Float32Array
 }
 
-/** Lays the net's layers over its file. Throws when the file isn't one. */
-export function readNet(file: ArrayBuffer): NetWeights {
-  const sizes = [INPUTS * HIDDEN, HIDDEN, HIDDEN * OUTPUTS, OUTPUTS]
-  const length = sizes.reduce((sum, size) => sum + size) * Float32Array.BYTES_PER_ELEMENT
-  if (file.byteLength !== length) throw new Error('Lip-sync model is damaged')
-  let offset = 0
-  const [hidden, hiddenBias, output, outputBias] = sizes.map((size) => {
-    const layer = new Float32Array(file, offset, size)
-    offset += layer.byteLength
-    return layer
-  })
-  return { hidden, hiddenBias, output, outputBias }
-}
+/** Tells from a few frames of speech what the mouth does. Its file holds 32-bit floats: each layer's weights, then its biases. */
+export class VisemeNet {
+  private readonly layers: readonly Layer[]
+  private readonly values = WIDTHS.map((width) => new Float32Array(width))
 
-/** The net's input for one frame among its neighbours; beyond the ends the last one counts again. */
-export function inputAt(frames: readonly VoiceFrame[], middle: number, into: Float32Array): Float32Array {
-  for (let i = -CONTEXT; i <= CONTEXT; i++) {
-    const frame = frames[Math.min(frames.length - 1, Math.max(0, middle + i))]
-    into.set(frame.bands, (i + CONTEXT) * BANDS)
+  /** Lays the net over its file. Throws when the file isn't one. */
+  constructor(file: ArrayBuffer) {
+    const sizes = WIDTHS.slice(1).map((width, i) => ({ weights: WIDTHS[i] * width, bias: width }))
+    const length = sizes.reduce((sum, { weights, bias }) => sum + weights + bias, 0)
+    if (file.byteLength !== length * Float32Array.BYTES_PER_ELEMENT)
+      throw new Error('Lip-sync model is damaged')
+    let offset = 0
+    const next = (size: number) => {
+      const part = new Float32Array(file, offset, size)
+      offset += part.byteLength
+      return part
+    }
+    this.layers = sizes.map(({ weights, bias }) => ({ weights: next(weights), bias: next(bias) }))
   }
-  return into
+
+  /** How likely each viseme is in the frame at `middle`, as logarithms. Beyond the ends the last frame counts again. */
+  judge(frames: readonly VoiceFrame[], middle: number): Float32Array {
+    const [input] = this.values
+    for (let i = -CONTEXT; i <= CONTEXT; i++) {
+      const frame = frames[Math.min(frames.length - 1, Math.max(0, middle + i))]
+      input.set(frame.bands, (i + CONTEXT) * BANDS)
+    }
+    this.layers.forEach((layer, i) => {
+      feed(this.values[i], layer, this.values[i + 1])
+      if (i < this.layers.length - 1) rectify(this.values[i + 1])
+    })
+    return logarithms(this.values.at(-1)!)
+  }
 }
 
-/** One layer: `inputs` times `weights` plus `bias`. */
-export function layer(
-  inputs: Float32Array,
-  weights: Float32Array,
-  bias: Float32Array,
-  into: Float32Array,
-): void {
+/** `values` times the layer's weights plus its biases. */
+function feed(values: Float32Array, { weights, bias }: Layer, into: Float32Array): void {
   into.set(bias)
   const width = bias.length
-  for (let i = 0; i < inputs.length; i++) {
-    const value = inputs[i]
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]
     if (value === 0) continue
     for (let j = 0, at = i * width; j < width; j++, at++) into[j] += value * weights[at]
   }
 }
 
-export function rectify(values: Float32Array): void {
+function rectify(values: Float32Array): void {
   for (let i = 0; i < values.length; i++) values[i] = Math.max(0, values[i])
+}
+
+/** Scores as logarithms of probabilities. */
+function logarithms(scores: Float32Array): Float32Array {
+  const highest = Math.max(...scores)
+  let sum = 0
+  for (const score of scores) sum += Math.exp(score - highest)
+  const shift = highest + Math.log(sum)
+  return scores.map((score) => score - shift)
 }

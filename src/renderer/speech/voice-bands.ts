@@ -1,7 +1,7 @@
 import { Processor } from '@met4citizen/headaudio/modules/processor.mjs'
 
 /** How loud a stretch of speech is in each band, from low to high frequencies. */
-export const BANDS = 13
+export const BANDS = 20
 
 /** 16 ms of speech. */
 export interface VoiceFrame {
@@ -13,7 +13,7 @@ export interface VoiceFrame {
   readonly voiced: boolean
 }
 
-const MEL_PER_BAND = 3
+const MEL_PER_BAND = 2
 const HALF_WINDOW = 0.016 // seconds
 const QUIETEST = -4 // decades below the voice's average; silence has no meaningful spectrum
 const GATE = Object.freeze({ vadGateActiveDb: -45, vadGateInactiveDb: -52 })
@@ -49,14 +49,15 @@ export class VoiceBands {
     const mel = this.detector.mfcc.melEnergies
     return Float32Array.from({ length: BANDS }, (_, band) => {
       const first = band * MEL_PER_BAND
-      return (mel[first] + mel[first + 1] + mel[first + 2]) / MEL_PER_BAND
+      return (mel[first] + mel[first + 1]) / MEL_PER_BAND
     })
   }
 }
 
 /** How loud people's bands usually are beside their own average, decades. */
 const ANYBODY: readonly number[] = Object.freeze([
-  -0.66, 0, 0.1, -0.17, -0.34, -0.1, -0.09, 0.1, 0.41, 0.49, 0.21, -0.01, 0.08,
+  -0.8, -0.03, -0.11, 0.01, 0.04, -0.06, -0.13, -0.04, -0.03, -0.05, -0.01, 0.06, 0.22, 0.25, 0.25, 0.14,
+  0.18, 0.09, -0.01, 0.02,
 ])
 /** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
 const ACQUAINTANCE = 100
