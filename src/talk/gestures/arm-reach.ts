@@ -7,6 +7,7 @@ import { Spring } from '../../skeleton/talk-smooth'
 import type { BodyFrame } from '../body-frame'
 import { followForearm } from './beat-arm'
 import type { BodyVector, GesturePlace } from './gesture-places'
+import { HandFacing } from './hand-facing'
 import { PlaceHistory } from './place-history'
 
 /** How far the forearm aims behind the upper arm, seconds. */
@@ -15,7 +16,7 @@ const LAG = 0.055
 const BOW = Object.freeze({ forward: 0.2, out: 0.06 })
 /** How far the fingers may point away from the forearm, degrees: free up to `free`, never past `most`. */
 const CONE = Object.freeze({ free: 25, most: 40 })
-/** The hand turns whole up to here, and not at all close to half a turn, whose way round would flip. Degrees. */
+/** A hand that shows no number turns whole up to here, and not at all close to half a turn, whose way round would flip. Degrees. */
 const TURN = Object.freeze({ whole: 120, none: 168 })
 /** A palm that faces along the fingers this much keeps to where it was. */
 const PALM = 0.4
@@ -71,6 +72,7 @@ export class GestureReach {
   private readonly palm = springs()
   private readonly history = new PlaceHistory()
   private readonly lastPalm = new Vector3()
+  private readonly facing = new HandFacing()
 
   /** Forgets where the hand came from. */
   clear(): void {
@@ -82,6 +84,7 @@ export class GestureReach {
   letGo(): void {
     this.history.clear()
     this.lastPalm.set(0, 0, 0)
+    this.facing.letGo()
   }
 
   /** Moves an arm as it stands. True when its hand was turned, which may have taken the wrist past its range. */
@@ -149,7 +152,7 @@ export class GestureReach {
   }
 
   /** Turns the hand as far towards the gesture's facing as its forearm allows. */
-  private face(arm: Arm, { place, weight, omega }: ReachWish, { dt, body }: ReachFrame): boolean {
+  private face(arm: Arm, { place, weight, omega, counts }: ReachWish, { dt, body }: ReachFrame): boolean {
     const { hand } = arm
     step(this.fingers, place.fingers, dt, omega, body, fingers).normalize()
     step(this.palm, place.palm, dt, omega, body, palm)
@@ -158,14 +161,17 @@ export class GestureReach {
     keepInCone(fingers, along)
     this.squarePalm()
 
-    worldTurn(arm.wrist, before)
-    a.copy(hand.knuckles.middle).applyQuaternion(before)
-    b.copy(hand.palmNormal).applyQuaternion(before)
-    basis(fingers, palm, turn).multiply(basis(a, b, arc).invert())
-    const angle = 2 * Math.acos(Math.min(1, Math.abs(turn.w))) * MathUtils.RAD2DEG
-    const share = weight * (1 - MathUtils.smoothstep(angle, TURN.whole, TURN.none))
-    if (share <= 0) return false
-    before.identity().slerp(turn, share)
+    if (counts) this.facing.towards(arm, { fingers, palm }, weight, before)
+    else {
+      worldTurn(arm.wrist, before)
+      a.copy(hand.knuckles.middle).applyQuaternion(before)
+      b.copy(hand.palmNormal).applyQuaternion(before)
+      basis(fingers, palm, turn).multiply(basis(a, b, arc).invert())
+      const angle = 2 * Math.acos(Math.min(1, Math.abs(turn.w))) * MathUtils.RAD2DEG
+      const share = weight * (1 - MathUtils.smoothstep(angle, TURN.whole, TURN.none))
+      if (share <= 0) return false
+      before.identity().slerp(turn, share)
+    }
     turnGroup(arm.fromWrist, w, before)
     followForearm(arm, along, rollAbout(before, along))
     return true

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { planClauses } from '../words/gesture-plan'
+import { languagesOf } from './list-languages'
 
 /** The numbers that her fingers show while she says it. */
 function counts(text: string): string {
@@ -16,6 +17,7 @@ describe('what people count while they speak', () => {
     ['Chinese', '第一，早起。第二，跑步。第三，吃早饭。'],
     ['Chinese', '①早起②跑步③吃饭'],
     ['Spanish', 'Primero, bebe agua. Segundo, duerme bien. Y por último, sal a caminar.'],
+    ['Spanish', 'El primer paso es dormir. El segundo paso es comer bien. El tercer paso es descansar.'],
     ['French', "D'abord, bois beaucoup d'eau. Ensuite, couche-toi tôt. Enfin, va marcher un peu."],
     ['French', 'Le premier, c’est de dormir. Le deuxième, c’est de boire. Le troisième, c’est de marcher.'],
     ['German', 'Erstens trinkst du zu wenig. Zweitens schläfst du zu kurz. Drittens sitzt du zu viel.'],
@@ -49,6 +51,16 @@ describe('what people count while they speak', () => {
   ])('says how many, then counts them: %s', (text) => expect(counts(text)).toBe('3 1 2 3'))
 })
 
+it.each([
+  ['Mi cuarto consejo es dormir más.', '4'],
+  ['O quarto passo é dormir bem.', '4'],
+  ['Une seconde raison est la santé.', '2'],
+])('%s shows %s', (text, number) => expect(counts(text)).toBe(number))
+
+it('tells French by its small words from Spanish', () => {
+  expect([...languagesOf('Prends de la farine et du sucre de canne.')!]).toEqual(['fr'])
+})
+
 describe('the same words where nothing is counted', () => {
   it.each([
     'The first time I saw you I was nervous.',
@@ -60,6 +72,7 @@ describe('the same words where nothing is counted', () => {
     '还有一件事想告诉你。',
     '再次感谢你的帮助。',
     'Un segundo, por favor.',
+    'Está en el cuarto de baño.',
     'Uno de ellos es mi hermano.',
     "C'est un problème pour moi.",
     'Attends une seconde, s’il te plaît.',

@@ -36,8 +36,10 @@ const CLAUSE = Object.freeze({
   shortest: 0.6,
   /** How far into it the gesture peaks. */
   apex: 0.35,
-  /** So close before its apex a gesture is no longer changed. */
-  late: 0.45,
+  /** What she still says goes on for at least so long after each word: the next one may come with its sound. */
+  goesOn: 0.9,
+  /** A hand that is told late has this long for its way. */
+  rise: 0.4,
 })
 /** An open clause of fewer words waits for more. */
 const SHORT = 3
@@ -185,8 +187,9 @@ export class LiveWords {
     if (!early || early.start !== start || end <= early.end) return
     early.end = end
     const { entry } = early
-    entry.t1 = Math.max(entry.t1, entry.t0 + speechSeconds(text))
-    if (entry.hold !== undefined) entry.hold = entry.t1 - entry.apex
+    // A hand that sank between two words would spring back with the next one.
+    entry.t1 = Math.max(entry.t1, entry.t0 + speechSeconds(text), this.feed.now() + CLAUSE.goesOn)
+    entry.hold = entry.t1 - entry.apex
   }
 
   /** Whether an open clause already holds a whole list word. */
@@ -208,6 +211,7 @@ export class LiveWords {
     const { feed, turn } = this
     const { list, langs } = turn
     const { text, start, run } = clause
+    const { n, since, total } = list
     const plan = planClause(text, { index: first ? 0 : 1, list, run, langs })
     const now = feed.now()
     // Words may arrive well ahead of their sound.
@@ -241,7 +245,8 @@ export class LiveWords {
     // A sure count takes no hint; only her whole clips still have to be chosen.
     if (!entry.strong) {
       const cand = entry.gesture === 'count' ? null : listCandidate(text, { langs, run })
-      const hint = { entry, cand, list, n: list.n, next: cand ? localIndex(cand, list) : 0 }
+      const next = cand ? localIndex(cand, list) : 0
+      const hint = { entry, cand, list, n: list.n, next, before: { n, since, total } }
       feed.questions.ask(text, context).then((answer) => this.take(answer, hint))
     } else if (feed.talk()?.motionChoices().length) feed.questions.ask(text, context)
     feed.rank(text, span, context)
@@ -249,13 +254,15 @@ export class LiveWords {
   }
 
   /** What the decision service thinks of a clause, if it still comes in time. */
-  private take(answer: GestureAnswer | null, { entry, cand, list, n, next }: Hint): void {
+  private take(answer: GestureAnswer | null, { entry, cand, list, n, next, before }: Hint): void {
     const { turn, feed } = this
     const gesture = answer?.gestures[0]
     const item = answer?.items?.[0]
     const counts = gesture === 'count'
     const counted = entry.gesture === 'count'
-    const late = feed.now() > entry.apex - CLAUSE.late
+    const now = feed.now()
+    // Until then her hand is still on its way, or the clause has not been heard.
+    const late = now > entry.apex
     const same = turn.list === list && list.n === n
     // It may see a list where the clause itself has no word of one.
     if (counts && !counted && !cand) return
@@ -269,6 +276,8 @@ export class LiveWords {
     const talk = feed.talk()
     const kept = talk?.meaning.find(({ t0, text }) => t0 === entry.t0 && text === entry.text)
     if (kept && kept === turn.last && !counts) turn.last = null
+    // A number that was none doesn't count: the next one would be a finger too many.
+    if (counted && same) Object.assign(list, before)
     if (gesture === 'none') {
       if (kept) talk?.withdraw(kept)
       return
@@ -279,11 +288,15 @@ export class LiveWords {
       entry.count = next
       entry.side = list.side
     }
-    if (kept) {
-      kept.gesture = gesture
-      kept.count = entry.count
-      if (entry.side) kept.side = entry.side
-    } else feed.place(turn, [{ ...entry, gesture }], 0)
+    entry.gesture = gesture
+    entry.apex = Math.max(entry.apex, now + CLAUSE.rise)
+    entry.t1 = Math.max(entry.t1, entry.apex + CLAUSE.rise)
+    if (!kept) {
+      feed.place(turn, [entry], 0)
+      return
+    }
+    const { count, apex, side = kept.side } = entry
+    Object.assign(kept, { gesture, count, apex, side, t1: Math.max(kept.t1, entry.t1) })
   }
 }
 
@@ -295,6 +308,8 @@ interface Hint {
   readonly next: number
   readonly list: CountedList
   readonly n: number
+  /** The list before the clause counted. */
+  readonly before: Pick<CountedList, 'n' | 'since' | 'total'>
 }
 
 function moveOn(list: CountedList, n: number): void {

@@ -165,7 +165,27 @@ describe('her live words', () => {
     expect(counts().map(({ count }) => count)).toEqual([2])
   })
 
-  it('take a hint of the decision service only in time', async () => {
+  it('keep the hand up while an item is still being said, word by word', () => {
+    const talk = 'First, you take a really good pan that is hot enough already.'
+    const words = talk.match(/\s*\S+/g)!
+    words.forEach((word, i) => {
+      speech.heard('1', word, 400 * i, 400 * (i + 1))
+      now += 0.4
+      const [{ apex, hold, t1 }] = counts()
+      if (i > 0) expect(Math.min(t1, apex + hold!)).toBeGreaterThan(now)
+    })
+  })
+
+  it('forget a number that the decision service takes back', async () => {
+    answer = ({ clauses }) => ({ gestures: [/laughed/.test(clauses[0]) ? 'none' : null] })
+    feed.text('1', 'First, drink some water. Then we laughed a lot.')
+    expect(counts().map(({ count }) => count)).toEqual([1, 2])
+    await settled()
+    feed.text('1', 'First, drink some water. Then we laughed a lot. Then go to sleep.')
+    expect(counts().map(({ count }) => count)).toEqual([1, 2])
+  })
+
+  it('take a hint of the decision service only until the hand is there', async () => {
     answer = () => ({ gestures: ['firm'] })
     feed.text('1', 'We should really go there today.')
     const [entry] = queue
@@ -176,7 +196,7 @@ describe('her live words', () => {
     answer = () => ({ gestures: ['none'] })
     feed.text('2', 'We could also stay at home today.')
     const before = queue.length
-    now += 0.4
+    now += 0.7
     await settled()
     expect(queue).toHaveLength(before)
   })

@@ -1,5 +1,9 @@
 import { LATIN, type ListLanguage } from './list-language'
 
+/** What a list may be made of. */
+const THING =
+  'paso|consejo|punto|cosa|raz[óo]n|idea|regla|motivo|forma|manera|opci[óo]n|pregunta|truco|beneficio|ventaja|clave|parte|error|h[áa]bito'
+
 export const es: ListLanguage = {
   name: 'Spanish',
   script: LATIN,
@@ -19,8 +23,7 @@ export const es: ListLanguage = {
   first: 'para empezar|para comenzar|ante todo|antes que nada|primero que nada|lo primero',
   next: 'luego|despu[ée]s|adem[áa]s|tambi[ée]n|a continuaci[óo]n|seguidamente|otra cosa|otr[oa]',
   last: 'por [úu]ltimo|finalmente|para terminar|para acabar|para finalizar|(?:lo|el|la) [úu]ltim[oa]',
-  noun1:
-    'paso|consejo|punto|cosa|raz[óo]n|idea|regla|motivo|forma|manera|opci[óo]n|pregunta|truco|beneficio|ventaja|clave|parte|error|h[áa]bito',
+  noun1: THING,
   nouns:
     'pasos|consejos|puntos|cosas|razones|ideas|reglas|motivos|formas|maneras|opciones|preguntas|trucos|beneficios|ventajas|claves|partes|errores|h[áa]bitos',
   copula: 'es|ser[íi]a',
@@ -31,8 +34,8 @@ export const es: ListLanguage = {
     '(?:is|s|are|re|be|es|eres|soy) n[úu]mero uno', // also after "it’s" and "you’re"
     'primera vez',
     '[úu]ltim[oa] (?:vez|momento|d[íi]a|hora)',
-    '(?:un|al|el|del|este|ese|cada|medio) segundo(?! lugar)',
-    '(?:el|un|al|del|mi|tu|su|este|ese) cuarto(?! lugar)',
+    `(?:un|al|el|del|este|ese|cada|medio) segundo(?! (?:lugar|${THING}))`,
+    `(?:el|un|al|del|mi|tu|su|este|ese) cuarto(?! (?:lugar|${THING}))`,
     'primer ministro',
     'de primera',
     'a la primera',

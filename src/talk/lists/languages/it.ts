@@ -1,5 +1,9 @@
 import { LATIN, type ListLanguage } from './list-language'
 
+/** What a list may be made of. */
+const THING =
+  'passo|passaggio|consiglio|punto|cosa|ragione|motivo|idea|regola|modo|metodo|opzione|domanda|trucco|vantaggio|parte|errore|abitudine|aspetto'
+
 export const it: ListLanguage = {
   name: 'Italian',
   script: LATIN,
@@ -19,8 +23,7 @@ export const it: ListLanguage = {
   first: 'innanzitutto|anzitutto|prima di tutto|per cominciare|per iniziare',
   next: "poi|dopodich[éeè]|inoltre|in seguito|successivamente|in più|altra cosa|un altro|un'altra",
   last: "infine|per ultim[oa]|per finire|per concludere|da ultimo|l'ultim[oa]|ultima cosa",
-  noun1:
-    'passo|passaggio|consiglio|punto|cosa|ragione|motivo|idea|regola|modo|metodo|opzione|domanda|trucco|vantaggio|parte|errore|abitudine|aspetto',
+  noun1: THING,
   nouns:
     'passi|passaggi|consigli|punti|cose|ragioni|motivi|idee|regole|modi|metodi|opzioni|domande|trucchi|vantaggi|parti|errori|abitudini|aspetti',
   copula: 'è|sarebbe',
@@ -32,7 +35,7 @@ export const it: ListLanguage = {
     '(?:is|s|are|re|be|è|sei) numero uno',
     "la prima volta|l'ultima volta",
     'prima (?:di(?! tutto)|che|del|della|dello|dei|degli|delle|o poi)',
-    'un secondo',
+    `un secondo(?! (?:${THING}))`,
     "(?:un|il) quarto d'ora",
     'primo ministro',
     'secondo (?:me|te|lui|lei|noi|voi|loro|il|la|i|le|gli|quanto|cui)',

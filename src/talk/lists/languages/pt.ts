@@ -1,5 +1,9 @@
 import { LATIN, type ListLanguage } from './list-language'
 
+/** What a list may be made of. */
+const THING =
+  'passo|dica|conselho|ponto|coisa|raz[ãa]o|ideia|regra|motivo|forma|maneira|jeito|opç[ãa]o|pergunta|truque|benef[íi]cio|vantagem|parte|erro|h[áa]bito'
+
 export const pt: ListLanguage = {
   name: 'Portuguese',
   script: LATIN,
@@ -19,8 +23,7 @@ export const pt: ListLanguage = {
   first: 'pa?ra começar|antes de mais nada|antes de tudo|primeiro de tudo|primeiro que tudo',
   next: 'depois|em seguida|a seguir|al[ée]m disso|tamb[ée]m|outra coisa|outr[oa]',
   last: 'por [úu]ltimo|por fim|finalmente|pa?ra terminar|pa?ra concluir|[oa] [úu]ltim[oa]',
-  noun1:
-    'passo|dica|conselho|ponto|coisa|raz[ãa]o|ideia|regra|motivo|forma|maneira|jeito|opç[ãa]o|pergunta|truque|benef[íi]cio|vantagem|parte|erro|h[áa]bito',
+  noun1: THING,
   nouns:
     'passos|dicas|conselhos|pontos|coisas|raz[õo]es|ideias|regras|motivos|formas|maneiras|jeitos|opç[õo]es|perguntas|truques|benef[íi]cios|vantagens|partes|erros|h[áa]bitos',
   copula: 'é|seria',
@@ -31,9 +34,9 @@ export const pt: ListLanguage = {
     'uma? d[oa]s',
     'uma vez',
     'primeira vez|[úu]ltima (?:vez|hora)|[úu]ltimo (?:momento|dia)',
-    'um segundo',
+    `um segundo(?! (?:${THING}))`,
     'segundo (?:el[ea]s?|[oa]s?|me|dizem)',
-    '(?:o|um|no|meu|seu) quarto(?! lugar)',
+    `(?:o|um|no|meu|seu) quarto(?! (?:lugar|${THING}))`,
     'primeiro(?:-| )ministro',
     'dois ou tr[êe]s',
     // Monday, Wednesday and Thursday are called by their numbers.
