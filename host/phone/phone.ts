@@ -19,6 +19,8 @@ const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
 const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
 const FLASH = 260 // ms
+/** The line of the room she has in a call that her chin comes to: her face is large, and her hands stay in the picture. */
+const CHIN = 0.38
 const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
@@ -178,7 +180,7 @@ function showCall(on: boolean): void {
   // The button that was pressed is gone.
   if (hadFocus) find(next).focus({ preventScroll: true })
   field.placeholder = on ? 'Say something' : `Message ${name}`
-  stage.call('bust', on)
+  stage.call('bust', on, CHIN)
   allowNaps()
   makeRoom()
 }
@@ -241,7 +243,7 @@ function hear(message: StageMessage): void {
       break
     case 'view':
       // Asked in a call, she steps back from her face to her waist, and from there to all of her.
-      if (conversation.calling) stage.call('bust', message.changed || !find('whole').hidden)
+      if (conversation.calling) stage.call('bust', message.changed || !find('whole').hidden, CHIN)
       showWhole()
       break
     case 'warning':

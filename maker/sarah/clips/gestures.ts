@@ -51,10 +51,16 @@ const FINE: HandShape = {
 
 const ELBOW: Vec3 = [0.42, -0.7, -0.9]
 
+/**
+ * In a call a narrow picture shows her from the waist up: a hand that goes far out would leave it. From here on (metres)
+ * it goes only a part of the way.
+ */
+const NEAR = { free: 0.17, more: 0.42 }
+
 const hand =
   (fingers: HandShape, along: Vec3, palm: Vec3, bend: Vec3 = ELBOW): Say =>
-  (...at) => ({
-    to: { at, bend, facing: [along, palm] } satisfies HandTo,
+  (x, y, z) => ({
+    to: { at: [Math.min(x, NEAR.free + NEAR.more * (x - NEAR.free)), y, z], bend, facing: [along, palm] },
     fingers: { under: ZERO, away: ZERO, ...fingers },
   })
 

@@ -29,7 +29,7 @@ export const MANNERS: Readonly<Record<Manner, Bearing>> = Object.freeze({
   tells: { turn: [5, 11], nod: [-3, 1], tilt: [2, 6], lean: [-1.5, 0.5], brow: 0.1, away: 0.3, stress: 1 },
   concludes: { turn: [0, 3], nod: [1, 4], tilt: [2, 5], lean: [2, 4], brow: 0, away: 0, stress: 2.5 },
   asks: { turn: [0, 3], nod: [-7, -5], tilt: [5, 8], lean: [2, 4], brow: 0.7, away: 0, stress: 0 },
-  counts: { turn: [4, 7], nod: [-2, 0], tilt: [2, 5], lean: [0, 2], brow: 0.3, away: 0.5, stress: 6 },
+  counts: { turn: [4, 7], nod: [-2, 0], tilt: [2, 5], lean: [0, 2], brow: 0.3, away: 0.5, stress: 5 },
   doubts: { turn: [4, 8], nod: [-4, -1], tilt: [7, 10], lean: [-2, 0], brow: 0.5, away: 0.6, stress: 0 },
   insists: { turn: [0, 2], nod: [3, 6], tilt: [0, 3], lean: [3, 5], brow: -0.3, away: 0, stress: 3 },
   feels: { turn: [1, 5], nod: [2, 5], tilt: [5, 8], lean: [0, 2], brow: 0.2, away: 0.2, stress: 1 },

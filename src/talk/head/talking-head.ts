@@ -46,7 +46,7 @@ const TIME = Object.freeze({
   waits: 1.6,
   home: 1,
   /** Up to a stress and back from it. */
-  strike: 0.16,
+  strike: 0.2,
   recoil: 0.42,
 })
 /** Whoever consoles takes this much longer over everything. */
