@@ -4,7 +4,7 @@ import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
 import { GARMENT, namesClothes } from './clothes-words'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
-import { afterTalk, isQuestion } from './small-talk'
+import { afterTalk, asksAboutHer } from './small-talk'
 
 /** Her clothes, or how she holds her body. */
 export type Studio = 'look' | 'pose'
@@ -80,7 +80,7 @@ export function classifyBody(text: string, context: IntentContext = {}): BodyInt
   const sentence = afterTalk(whole)
   const answer = preview && whole.length < SHORT ? answerTo(preview, sentence || whole) : null
   if (answer) return { prompt: promptOf(whole), lang: langOf(whole), ...answer }
-  if (!sentence || NOT_A_REQUEST.test(sentence) || isQuestion(sentence)) return null
+  if (!sentence || NOT_A_REQUEST.test(sentence) || asksAboutHer(sentence)) return null
   // "You have a lovely red dress, put it on."
   const said = { prompt: promptOf(MEANS_NAMED.test(sentence) ? whole : sentence), lang: langOf(whole) }
 

@@ -55,15 +55,15 @@ const PARTS = {
   ],
 } as const satisfies Record<string, readonly [english: string, chinese: string]>
 
-export type Part = keyof typeof PARTS
+export type Piece = keyof typeof PARTS
 
 const TESTS = Object.entries(PARTS).map(
   ([part, [english, chinese]]) =>
-    [part as Part, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
+    [part as Piece, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
 )
 
 export interface Word {
-  readonly part: Part
+  readonly part: Piece
   readonly text: string
 }
 

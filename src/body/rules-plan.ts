@@ -32,7 +32,7 @@ import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
-import { afterTalk, isQuestion } from './small-talk'
+import { afterTalk, asksAboutHer } from './small-talk'
 
 /** What is on show and on offer when a sentence is said. */
 export interface PlanContext extends IntentContext {
@@ -134,7 +134,7 @@ function answerTo(sentence: string, { offering, showing, shown = [] }: PlanConte
 function command(sentence: string): Asked | null {
   if (SHOW.test(sentence)) return { kind: 'show' }
   if (SUGGEST.test(sentence)) return { kind: 'suggest', asked: true }
-  if (isQuestion(sentence)) return null
+  if (asksAboutHer(sentence)) return null
   if (PHOTO.test(sentence) && !SCREEN.test(sentence)) return { kind: 'photo' }
   const likeBefore = LIKE_BEFORE.test(sentence)
   if (BACK.test(sentence) && !likeBefore) return { kind: 'back' }

@@ -71,4 +71,4 @@ const ZH_WAYS =
 const QUESTION = new RegExp(`^(?:(?:and|so|but|hey|ok|okay|well),? )*(?:${WAYS})|^${ZH_WAYS}`, 'i')
 
 /** Whether a sentence asks about her, where an order would ask something of her. */
-export const isQuestion = (sentence: string): boolean => QUESTION.test(sentence)
+export const asksAboutHer = (sentence: string): boolean => QUESTION.test(sentence)

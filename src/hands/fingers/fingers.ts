@@ -14,7 +14,7 @@ import {
   shapeAngles,
 } from './hand-shapes'
 import { choosesHand, handSource } from './hand-source'
-import { compose, constrainAll, measureHand, measureJoint, partsOf } from './joint-angles'
+import { compose, constrainAll, jointParts, measureHand, measureJoint } from './joint-angles'
 import { curlingFingers, palmGuard } from './palm-guard'
 import { layThumbOver, type ThumbOver, thumbOver } from './thumb-over'
 
@@ -64,7 +64,7 @@ export function newFingers(hand: HandModel, index: number): FingerState {
       joint,
       last: joint.node.quaternion.clone(),
       from: new Quaternion(),
-      springs: partsOf(joint).map(() => new Spring()),
+      springs: jointParts(joint).map(() => new Spring()),
     })),
     curling: curlingFingers(hand),
     thumbOver: thumbOver(hand),
@@ -153,7 +153,7 @@ function takeShape(
     const target = wanted[joint.finger]?.[joint.kind]
     if (target?.flex === undefined) continue
     if (!fingers.sprung) measureJoint(joint, shown, last)
-    const parts = partsOf(joint)
+    const parts = jointParts(joint)
     for (let i = 0; i < parts.length; i++) {
       const part = parts[i]
       const spring = springs[i]

@@ -63,10 +63,10 @@ const FINGER_PARTS = ['flex', 'spread', 'twist'] as const
 const CMC_PARTS = ['flex', 'abd', 'twist'] as const
 
 /** The angles that a joint has. */
-export const partsOf = ({ kind }: HandJoint): typeof FINGER_PARTS | typeof CMC_PARTS =>
+export const jointParts = ({ kind }: HandJoint): typeof FINGER_PARTS | typeof CMC_PARTS =>
   kind === 'cmc' ? CMC_PARTS : FINGER_PARTS
 
-const sideways = (joint: HandJoint) => partsOf(joint)[1]
+const sideways = (joint: HandJoint) => jointParts(joint)[1]
 
 /** The bone's own rotation for these angles. Measured again, it gives the same ones. */
 export function compose(joint: HandJoint, wanted: Readonly<DigitJoint>, out: Quaternion): Quaternion {

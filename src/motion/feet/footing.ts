@@ -35,7 +35,7 @@ import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
 import { joinInAir, risen, stepCount, stepSeconds } from './step'
 import { endPlan, isFar, moving, stepFeet } from './step-feet'
-import { type Blend, bearingIn, type Stops, stopsBetween } from './stops'
+import { type Blend, bearingIn, type Stops, stopsOnKnees } from './stops'
 import { bendToes, turnSoles } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep, type Stride, standOnStride } from './walk-in'
@@ -328,7 +328,7 @@ export class Footing {
 
   /** What she passes from one pose to another; null when she goes straight there. */
   stops(from: Frames, to: Frames, blend: Blend): Stops | null {
-    return stopsBetween(this, from, to, blend)
+    return stopsOnKnees(this, from, to, blend)
   }
 
   /** What has her weight in a pose. */

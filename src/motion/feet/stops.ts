@@ -81,7 +81,7 @@ interface Pose {
 }
 
 /** What she passes between two poses when she kneels in one of them, else null: straight, she would rise off both knees at once. */
-export function stopsBetween(footing: Footing, from: Frames, to: Frames, blend: Blend): Stops | null {
+export function stopsOnKnees(footing: Footing, from: Frames, to: Frames, blend: Blend): Stops | null {
   const [a, b] = [poseOf(footing, from), poseOf(footing, to)]
   if (a.on === 'knees') return offKnees(footing, a, b, blend)
   return b.on === 'knees' ? backwards(offKnees(footing, b, a, blend)) : null

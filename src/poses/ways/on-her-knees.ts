@@ -10,12 +10,12 @@ import { standFoot } from './free-foot'
 import { holdNow } from './hand-hold'
 import {
   ARMS,
+  onBothFeet,
   overLegs,
   PASSING,
   type PassingPose,
   type PassingTrunk,
   passing,
-  upright,
 } from './passing-poses'
 import { ankle, backwards, end, placed, type Stop, standsClose } from './way-stops'
 
@@ -99,7 +99,7 @@ const kneeUp = (posed: PosedBody): Side => (posed.kneeHeight('l') > posed.kneeHe
 
 /** Where she first stands up from one knee. */
 export const standingUp = (posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles =>
-  overFrontFoot(posed, kneeling, upright(kneeling.body.turn, next, ARMS.stands))
+  overFrontFoot(posed, kneeling, onBothFeet(kneeling.body.turn, next, ARMS.stands))
 
 /** From one knee to that. Off a hand on the floor she straightens up on the knee first. */
 export function upToStride(posed: PosedBody, kneeling: JointAngles): Stop[] {

@@ -231,7 +231,7 @@ const SOFT = 10
 export const ARMS = Object.freeze({ stands: 0.25, jumps: 0.4 })
 
 /** On both feet, her arms a share of the way to where another pose has them. */
-export function upright(turn: number, next: JointAngles, share: number): JointAngles {
+export function onBothFeet(turn: number, next: JointAngles, share: number): JointAngles {
   const angles = relaxedAngles(zeroAngles)
   const begun = lerpAngles(angles, next, share)
   angles.body.turn = turn

@@ -20,17 +20,17 @@ import {
   upToStride,
 } from './on-her-knees'
 import { isAside, lies, offHerKnees, offHerSide, offOneKnee, onHerSeat, partlyUp } from './on-her-seat'
-import { ARMS, PASSING, type PassingPose, type PassingTrunk, passing, upright } from './passing-poses'
+import { ARMS, onBothFeet, PASSING, type PassingPose, type PassingTrunk, passing } from './passing-poses'
 import type { Station } from './route'
 import {
   ankle,
   backwards,
   bearingFoot,
   end,
-  isLow,
-  moved,
+  movedOver,
   onKnees,
   placed,
+  risesByLegs,
   type Stop,
   spot,
   standsClose,
@@ -75,8 +75,8 @@ export function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngle
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
   if (a === 'knee' && b === 'seat') return offOneKnee(posed, from, to)
   if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
-  if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
-  if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
+  if (risesByLegs(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
+  if (onKnees(a) && risesByLegs(b)) return backwards(ontoKnees(posed, to, from, a))
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
   return overHerFeet(posed, from, a, to, b)
@@ -105,12 +105,12 @@ export const roundInSteps = (posed: PosedBody, stops: readonly Stop[]): Stop[] =
     const ahead = next.body.turn - angles.body.turn
     const turn = Math.abs(ahead) < ABOUT ? ahead : wrapAngle(ahead * DEG) / DEG
     if (bears || Math.abs(turn) < ROUND) return stop
-    const halfway = upright(angles.body.turn + turn / 2, lerpAngles(angles, next, 0.5), 1)
+    const halfway = onBothFeet(angles.body.turn + turn / 2, lerpAngles(angles, next, 0.5), 1)
     const up = placed(posed, halfway, angles, 'feet')
     if (!isOnBothFeet(posed, angles) || standsClose(posed, angles)) return [stop, end(up)]
     // Out of a wide stance the foot that bears her stays.
     const side = bearingFoot(posed, angles, 'l')
-    return [stop, end(moved(posed, up, ankle(posed, angles, side).sub(ankle(posed, up, side))))]
+    return [stop, end(movedOver(posed, up, ankle(posed, angles, side).sub(ankle(posed, up, side))))]
   })
 
 /** What bears her all the way between two poses that need none in between; undefined when they do. */
@@ -124,7 +124,7 @@ function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
 function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = to.body
   const crouch = placed(posed, passing(PASSING.crouch, turn), to, 'feet')
-  const stretched = placed(posed, upright(turn, to, ARMS.jumps), crouch, 'feet')
+  const stretched = placed(posed, onBothFeet(turn, to, ARMS.jumps), crouch, 'feet')
   return [
     ...stopsBetween(posed, from, crouch).slice(0, -1),
     { angles: crouch, bears: 'feet', lasts: JUMP.push },
@@ -136,7 +136,7 @@ function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 /** Out of the air onto both feet: her knees give, and she goes on from there. */
 function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
-  const landed = placed(posed, upright(turn, from, ARMS.jumps), from, 'feet')
+  const landed = placed(posed, onBothFeet(turn, from, ARMS.jumps), from, 'feet')
   const crouch = placed(posed, passing(PASSING.crouch, turn), landed, 'feet')
   return [
     { angles: from, bears: 'air', lasts: JUMP.fall },
@@ -173,7 +173,7 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
   } else if (on === 'knees')
     for (const pose of ahead(posed, low, [...OFF_BOTH_KNEES, PASSING.oneKnee])) pass('knee', pose)
   if (on === 'seat' || on === 'chair' || on === 'squat' || onToes)
-    go('feet', upright(turn, next, ARMS.stands))
+    go('feet', onBothFeet(turn, next, ARMS.stands))
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or steps with the foot before her.
   else if (on !== 'stance') {
     const kneeling = stops.pop()!

@@ -30,7 +30,7 @@ export const backwards = (stops: readonly Stop[]): Stop[] =>
   })
 
 /** Whether she gets onto her feet from there by straightening her legs. */
-export const isLow = (on: Bearing): boolean => on === 'chair' || on === 'squat'
+export const risesByLegs = (on: Bearing): boolean => on === 'chair' || on === 'squat'
 
 /** On one or both. */
 export const onKnees = (on: Bearing): boolean => on === 'knee' || on === 'knees'
@@ -51,7 +51,7 @@ export function placed(
 }
 
 /** The pose elsewhere on the floor. */
-export const moved = (posed: PosedBody, angles: JointAngles, by: Vector3): JointAngles => {
+export const movedOver = (posed: PosedBody, angles: JointAngles, by: Vector3): JointAngles => {
   const root = by
     .projectOnPlane(posed.volumes.body.U)
     .add(new Vector3(...angles.root))

@@ -6,7 +6,7 @@ import { bearingOf, feetDown, isOnBothFeet, kneesUnder } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { frontFoot, overOneKnee, standingUp } from './on-her-knees'
 import { gettingUp, stopsBetween } from './stops-between'
-import { ankle, bearingFoot, isLow, moved, onKnees, spot } from './way-stops'
+import { ankle, bearingFoot, movedOver, onKnees, risesByLegs, spot } from './way-stops'
 
 /**
  * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
@@ -18,11 +18,11 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
   const off = new Vector3()
   const standing = gets === 'stance' && onlyFoot(posed, angles)
   const canStay = standing && (was !== 'stance' || feetDown(posed, before).includes(standing))
-  const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
+  const fromFeet = risesByLegs(was) || (was === 'stance' && isOnBothFeet(posed, before))
   if (canStay) {
     const stops = stopsBetween(posed, before, angles)
     off.add(ankle(posed, stops[stops.length - 2].angles, standing)).sub(ankle(posed, angles, standing))
-  } else if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
+  } else if ((fromFeet && gets === 'seat') || (was === 'seat' && risesByLegs(gets))) {
     off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
   } else if (was === 'seat' && gets === 'seat') {
     off.add(spot(posed, before, 'seat')).sub(spot(posed, angles, 'seat'))
@@ -35,10 +35,10 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     const side = bearingFoot(posed, before, front)
     const up = standingUp(posed, gets === 'knees' ? overOneKnee(posed, angles) : angles, before)
     off.add(ankle(posed, before, side)).sub(ankle(posed, up, side))
-  } else if (onKnees(gets) && isLow(was)) {
+  } else if (onKnees(gets) && risesByLegs(was)) {
     const { side, at } = frontFoot(posed, angles, gets)
     off.add(ankle(posed, before, side)).sub(at)
-  } else if (onKnees(was) && isLow(gets)) {
+  } else if (onKnees(was) && risesByLegs(gets)) {
     const { side, at } = frontFoot(posed, before, was)
     off.add(at).sub(ankle(posed, angles, side))
   } else {
@@ -47,7 +47,7 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     for (const side of sides) off.add(were[side]!).sub(are[side]!)
     off.divideScalar(sides.length || 1)
   }
-  return moved(posed, angles, off)
+  return movedOver(posed, angles, off)
 }
 
 /** Where she first sits on her way from her knees to a seat on the floor. */

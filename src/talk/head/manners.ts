@@ -2,7 +2,7 @@ import type { GestureEntry } from '../gestures/gesture-entry'
 import { isQuestion } from '../gestures/gesture-entry'
 
 /** How she holds herself while she says a phrase. */
-export interface Bearing {
+export interface Carriage {
   /** Degrees that her head turns aside, lifts (negative) or lowers her chin, and leans to a shoulder. */
   readonly turn: Range
   readonly nod: Range
@@ -25,7 +25,7 @@ export type Manner = 'tells' | 'concludes' | 'asks' | 'counts' | 'doubts' | 'ins
  * A sentence sets out to one side and comes back to its listener on its point. Whoever asks lifts her chin and waits;
  * whoever consoles hardly moves, with her head low and to one side.
  */
-export const MANNERS: Readonly<Record<Manner, Bearing>> = Object.freeze({
+export const MANNERS: Readonly<Record<Manner, Carriage>> = Object.freeze({
   tells: { turn: [5, 11], nod: [-3, 1], tilt: [2, 6], lean: [-1.5, 0.5], brow: 0.1, away: 0.3, stress: 1 },
   concludes: { turn: [0, 3], nod: [1, 4], tilt: [2, 5], lean: [2, 4], brow: 0, away: 0, stress: 2.5 },
   asks: { turn: [0, 3], nod: [-7, -5], tilt: [5, 8], lean: [2, 4], brow: 0.7, away: 0, stress: 0 },

@@ -2,7 +2,7 @@ import type { Side } from '../../skeleton/sides'
 import { smoother } from '../../skeleton/talk-smooth'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { EasedMove } from './eased-move'
-import { type Bearing, MANNERS, type Manner, mannerOf, type Range } from './manners'
+import { type Carriage, MANNERS, type Manner, mannerOf, type Range } from './manners'
 
 /** A clause as her head takes it. */
 export type HeadPhrase = Pick<GestureEntry, 'gesture' | 't0' | 't1' | 'apex' | 'text' | 'side'>
@@ -194,7 +194,7 @@ export class TalkingHead {
     this.bear(MANNERS[manner], t, 0.75)
   }
 
-  private bear(bearing: Bearing, t: number, size: number): void {
+  private bear(bearing: Carriage, t: number, size: number): void {
     const { way } = this
     const slow = this.manner === 'consoles'
     const tilt = (this.random() < 0.65 ? way : -way) * this.draw(bearing.tilt) * size
