@@ -55,15 +55,15 @@ const PARTS = {
   ],
 } as const satisfies Record<string, readonly [english: string, chinese: string]>
 
-export type Piece = keyof typeof PARTS
+export type WordKind = keyof typeof PARTS
 
 const TESTS = Object.entries(PARTS).map(
   ([part, [english, chinese]]) =>
-    [part as Piece, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
+    [part as WordKind, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
 )
 
 export interface Word {
-  readonly part: Piece
+  readonly part: WordKind
   readonly text: string
 }
 

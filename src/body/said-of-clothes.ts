@@ -1,4 +1,4 @@
-import { type Piece, partsOf, type Word } from './clothes-parts'
+import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
 
 /** What a line asks of her clothes, when it is about nothing else. All texts are the user's own words. */
@@ -26,7 +26,7 @@ export interface SaidOfClothes {
 /** Words that belong together: "no earrings", "the jeans black". */
 interface Phrase {
   /** What links it to the one before. */
-  readonly link: Piece | null
+  readonly link: WordKind | null
   readonly words: readonly Word[]
 }
 
@@ -47,7 +47,7 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
   for (const phrase of phrasesOf(words)) {
     mode = modeOf(phrase, mode)
     if (mode === 'stays' || mode === 'told') continue
-    const has = (...parts: readonly Piece[]) => hasPart(phrase, parts)
+    const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
     const { before, after } = exchanged(phrase)
     const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
     if (has('detail')) named.details.push(detailIn(phrase, mode))
@@ -75,10 +75,10 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
   return asks ? ({ ...said, details, recolour, back, isColour } as unknown as SaidOfClothes) : null
 }
 
-const LINKS: readonly Piece[] = ['and', 'with', 'stop']
+const LINKS: readonly WordKind[] = ['and', 'with', 'stop']
 
 function phrasesOf(words: readonly Word[]): readonly Phrase[] {
-  const phrases: { link: Piece | null; words: Word[] }[] = [{ link: null, words: [] }]
+  const phrases: { link: WordKind | null; words: Word[] }[] = [{ link: null, words: [] }]
   for (const word of words) {
     const last = phrases.at(-1)!
     const isNew = (word.part === 'no' || word.part === 'not') && hasPart(last, ['piece', 'colour', 'detail'])
@@ -94,17 +94,17 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
   return phrases.filter((phrase) => phrase.words.length > 0)
 }
 
-const hasPart = ({ words }: Pick<Phrase, 'words'>, parts: readonly Piece[]) =>
+const hasPart = ({ words }: Pick<Phrase, 'words'>, parts: readonly WordKind[]) =>
   words.some(({ part }) => parts.includes(part))
 
-const textOf = (words: readonly Word[], ...parts: readonly Piece[]) =>
+const textOf = (words: readonly Word[], ...parts: readonly WordKind[]) =>
   words
     .filter(({ part }) => parts.includes(part))
     .map(({ text }) => text)
     .join(' ')
 
 function modeOf(phrase: Phrase, before: Mode): Mode {
-  const has = (...parts: readonly Piece[]) => hasPart(phrase, parts)
+  const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
   if (has('keep')) return 'stays'
   if (has('no', 'off')) return 'off'
   if (has('not')) {
