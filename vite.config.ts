@@ -63,6 +63,7 @@ export default defineConfig({
     modulePreload: false,
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
+      checks: { bundlerTimings: false }, // The film's tables take their second.
       input: { puppy: 'src/page/puppy.ts' },
       output: {
         entryFileNames: '[name]',
