@@ -63,7 +63,7 @@ const NAMES: ReadonlyMap<string, string> = new Map(
   tie-front top 系带上衣, v-neck dress V领连衣裙, chain-belt jeans 链条牛仔裤, tie-side bikini 系带比基尼
   chain-trim coat 链边外套, high-heel sandals 高跟凉鞋, chain boots 链条短靴, sneakers 运动鞋, hair 头发, earrings 耳环
   no earrings 摘下耳环, new makeup 新妆容, no makeup 素颜, dress 连衣裙, top 上衣, pants 牛仔裤, coat 外套, boots 高跟鞋, bottoms 比基尼
-  standing at ease 自然站立, lying 趴着
+  standing at ease 自然站立, lying 趴着, hands clasped 双手相握
   sitting 坐姿, standing 站姿, kneeling 跪姿, crawling 爬行, weight on one leg 单腿站, cross-legged 盘腿坐
   seated, hands on knees 坐着手放膝上, deep squat 深蹲, overhead stretch 伸懒腰, hands on hips 双手叉腰, arms crossed 双臂交叉
   thinking 思考, pointing at you 指着你, waving hello 挥手问好, superhero landing 超级英雄落地, proposal 求婚, tree pose 树式

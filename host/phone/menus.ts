@@ -239,6 +239,13 @@ function looks(stage: StageLink, menu: MenuCatalogue, pictures: Pick<LookPicture
   ]
 }
 
+/** Slots that go by another name than the piece they colour. */
+const SLOT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['sandals', 'Sneakers'],
+  ['strap-heels', 'High-heel sandals'],
+  ['bottoms', 'Bikini'],
+])
+
 function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
   const worn = new Map<string, unknown>(Object.entries(menu.current))
   const part = (title: string, kind: string, entries: readonly MenuEntry[], none = ''): Section => ({
@@ -263,7 +270,7 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
     part('Light', 'lighting', menu.lighting),
     ...slots.map((slot) => {
       const colours = menu.textures.filter((texture) => texture.slot === slot)
-      return part(capital(slot), `texture:${slot}`, colours, 'Original')
+      return part(SLOT_NAMES.get(slot) ?? capital(slot), `texture:${slot}`, colours, 'Original')
     }),
   ]
 }

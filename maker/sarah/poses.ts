@@ -592,7 +592,7 @@ const BODY: readonly Named[] = [
   ],
   [
     'Ps019.pistol',
-    'Pistol',
+    'Hands clasped',
     {
       root: [0, -0.035, 0],
       turns: { pelvis: [[UP, -12]], spine3: [[ACROSS, 5]], spine5: [[UP, 8]], head: [[ACROSS, 2]] },

@@ -1,4 +1,4 @@
-import { changeClothes, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeClothes, hasNone, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes } from '../looks/garment-wishes'
@@ -105,6 +105,9 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   }
   const said = saidOfClothes(prompt)
   // "Wear red" is a new look, "in red" the one on her.
+  const rules = stylist.rules
+  if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
+  if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
   return changeClothes(worn, { ...said, other: [said.other, said.disliked].filter(Boolean).join(' and ') })
 }

@@ -15,6 +15,7 @@ const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
   [/\balready\b/, '已经是这个颜色了。'],
   [/\bdoesn’t go with my\b/, '这跟我身上的不搭，我也换了。'],
   [/\bno other colour\b/, '这件没有别的颜色。'],
+  [/\bas they are cut\b/, '我的衣服只有这一种剪裁。'],
   [/\ball of that together\b/, '这些没法一起穿。'],
   [/\bno shoes like that\b/, '我没有这样的鞋能配这一身。'],
   [/\bbetter keep that on\b/, '这个我还是穿着吧。'],

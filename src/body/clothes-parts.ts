@@ -13,11 +13,20 @@ const DETAIL = [
 const PARTS = {
   piece: [PIECE, ZH_PIECE],
   detail: [DETAIL, '耳环|首饰|口红|[淡浓素熏]?妆|头发|[红金黑棕]发|发色'],
+  cut: [
+    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg)er|sleeves?',
+    '[更再]?[长短紧松](?:一?[点些])',
+  ],
+  /** Small things that nobody's wardrobe has. */
+  lack: [
+    'belts?|socks?|stockings|tights|gloves?|tie|necklace|bracelet|rings?|watch',
+    '腰带|袜子?|手套|项链|手链|戒指|手表',
+  ],
   colour: [HUE, `${ZH_COLOUR}色?`],
   shade: [SHADE, '[深浅]色'],
   hue: ['colou?rs?', '颜色'],
   it: ['it|this|that|these|those|them|ones?|look|outfit|clothes|rest', '[那这][个件条双套]?|衣服'],
-  no: ['no|without|lose|remove|ditch|take off|skip', '去掉'],
+  no: ['no|without|off with|lose|remove|ditch|take off|skip', '去掉'],
   off: ['off', '[脱摘](?:掉|下来?|了)?'],
   not: ["not|don't|dont|do not|doesn't|isn't|aren't|never|(?:anything|everything) but|except", '不要?|别'],
   bad: ['hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird', '难看|丑|讨厌'],
@@ -30,6 +39,7 @@ const PARTS = {
     "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|put on",
     '要|穿上?|戴上?',
   ],
+  all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],
   keep: ['keep|leave', '保持|留着'],
   change: ['change|swap|switch|replace', '换'],
   into: ['to|for|into', '成|回|上'],
@@ -47,7 +57,7 @@ const PARTS = {
   degree: ['less|more|natural|bold(?:er)?|soft(?:er)?|subtle', ''],
   filler: [
     [
-      'the|your|her|you|me|in|on|of|all|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
+      'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
       '|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|(?:can|could|would|will) (?:you|i|we)',
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|get|give|show|see|do|dress|add|throw|take|put|let's",
     ].join(''),

@@ -51,6 +51,8 @@ describe('after she has put on a red dress', () => {
     ['and a coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ['no earrings', DRESS.replace(', earrings', '')],
     ['不要耳环', DRESS.replace(', earrings', '')],
+    ['the green one with boots', 'green v-neck dress, chocolate chain boots, earrings'],
+    ['all white please', DRESS.replace('red', 'ivory')],
     // What she wore before comes back as it was.
     ['go back to jeans', CASUAL],
     ['I liked the jeans better', CASUAL],
@@ -61,6 +63,8 @@ describe('after she has put on a red dress', () => {
     ['我不喜欢', CASUAL],
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
+    ['a bit shorter', DRESS],
+    ['and a belt', DRESS],
     ['red again', DRESS],
     ['I love it!', DRESS],
     ["that's not bad", DRESS],

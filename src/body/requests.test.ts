@@ -263,6 +263,7 @@ describe('what a sentence asks of her', () => {
     ['look 3!', 'pick 2'],
     ['第2套', 'pick 1'],
     ['number 4', 'pick?'],
+    ['none of them', 'discard look'],
     ['give me 2 minutes', ''],
     ['the one with the coat', 'pick?'],
     ['I’ll take that', 'pick?'],

@@ -31,7 +31,7 @@ import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choic
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { langOf, promptOf, sentenceOf } from './sentence'
-import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
+import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer } from './small-talk'
 
 /** What is on show and on offer when a sentence is said. */
@@ -124,6 +124,7 @@ type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 function answerTo(sentence: string, { offering, showing, shown = [] }: PlanContext): Asked | null {
   const consent = offering && sentence.length < CONSENT_LENGTH ? consentOf(sentence) : null
   if (consent) return { kind: 'consent', answer: consent }
+  if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)
   if (index !== null) return { kind: 'pick', index }

@@ -19,6 +19,12 @@ export interface SaidOfClothes {
   readonly recolour: boolean
   /** Of her jewellery, hair and makeup, each by itself: "no earrings", "red lips". */
   readonly details: readonly string[]
+  /** The colour is for all of it. */
+  readonly all: boolean
+  /** What she is to wear that nobody's wardrobe has. */
+  readonly lacks: string
+  /** It is to be shorter, or tighter. */
+  readonly cut: boolean
   /** What she wears is turned down, or what she wore before is liked better. */
   readonly back: boolean
 }
@@ -41,7 +47,7 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
       .replace(/[ .!。！]+$/, ''),
   )
   // "Red" by itself may answer anything.
-  if (!words || words.length < 2) return null
+  if (!words || (words.length < 2 && words[0]?.part !== 'cut')) return null
   const named = { on: [], off: [], other: [], disliked: [], not: [], details: [] } as Record<string, string[]>
   let [mode, recolour, back]: [Mode, boolean, boolean] = ['on', false, false]
   for (const phrase of phrasesOf(words)) {
@@ -55,8 +61,10 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
     else if (hasPart({ words: after }, ['colour', 'shade'])) {
       named.on.push(`${pieces} ${textOf(after, 'colour', 'shade')}`.trim())
     } else if (mode === 'on' || (mode === 'other' && colours)) {
-      if (pieces || has('colour')) named.on.push(textOf(before, 'piece', 'colour', 'shade'))
-      else if (has('before') && has('it', 'better')) back = true
+      // "The green one with boots" is green, and not the boots.
+      if (pieces || has('colour')) {
+        named.on.push(textOf(before, 'piece', 'colour', 'shade') + (!pieces && has('it') ? ' one' : ''))
+      } else if (has('before') && has('it', 'better')) back = true
     } else if (colours) {
       named.not.push(colours)
       if (pieces) named.other.push(pieces)
@@ -68,11 +76,16 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
   }
   const { details, ...texts } = named
   const said = Object.fromEntries(Object.entries(texts).map(([key, some]) => [key, some.join(' and ')]))
-  const asks = recolour || back || details.length > 0 || Object.values(said).some(Boolean)
-  const isColour = !hasPart({ words }, ['piece', 'detail'])
+  const lacks = textOf(words, 'lack')
+  const [cut, all] = [hasPart({ words }, ['cut']), hasPart({ words }, ['all'])]
+  const asks =
+    cut || lacks !== '' || recolour || back || details.length > 0 || Object.values(said).some(Boolean)
+  const isColour = !hasPart({ words }, ['piece', 'detail', 'cut', 'lack'])
   // "Darker" is a matter of degree.
   if (isColour && hasPart({ words }, ['shade']) && !hasPart({ words }, ['colour'])) return null
-  return asks ? ({ ...said, details, recolour, back, isColour } as unknown as SaidOfClothes) : null
+  return asks
+    ? ({ ...said, details, recolour, back, cut, all, lacks, isColour } as unknown as SaidOfClothes)
+    : null
 }
 
 const LINKS: readonly WordKind[] = ['and', 'with', 'stop']

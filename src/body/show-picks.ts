@@ -36,6 +36,10 @@ export function ordinalOf(text: string, count = 3): number | null {
   return place < count ? place : null
 }
 
+/** All of them are turned down. */
+export const NONE_OF_THEM =
+  /^(?:(?:no|sorry|hmm+),? )*(?:none|neither)(?: of (?:them|these|those))?[ .!]*$|^都不(?:要|喜欢|好看)/i
+
 /** She is told that one is picked, but not which. */
 export const PICK_WORDS = phrases(
   "(?:number|look|option) \\d+|(?:the|that|this) (?:[^ ]+ ){0,3}(?:one|look|outfit)|i (?:like|love|want|prefer|choose|pick)|i'll take|i will take|go with|go for",

@@ -1,5 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
-import { changeDetail } from './change-detail'
+import { changeDetail, NOT_ON_HER } from './change-detail'
 import { type ClosestSets, closestSets } from './closest-sets'
 import { colorName, hasColour } from './colour-names'
 import { garmentKey } from './garment-sets'
@@ -27,11 +27,21 @@ export interface ClothesChange {
   readonly not: string
   /** It is to have another colour, whichever. */
   readonly recolour: boolean
+  /** The colour is for all of it. */
+  readonly all: boolean
   /** Of her jewellery, hair and makeup, each by itself. */
   readonly details: readonly string[]
 }
 
-export const NO_CHANGE: ClothesChange = { on: '', off: '', other: '', not: '', recolour: false, details: [] }
+export const NO_CHANGE: ClothesChange = {
+  on: '',
+  off: '',
+  other: '',
+  not: '',
+  recolour: false,
+  all: false,
+  details: [],
+}
 
 /** What a change starts from. */
 export interface Worn {
@@ -52,15 +62,15 @@ export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch 
   const { catalogue, current } = worn
   const base = describeSelection(catalogue, current)
   const details = changeDetails(worn, change.details)
+  const [detail] = details.looks
   const { on, off, other, not, recolour } = change
   if (!on && !off && !other && !not && !recolour) return { ...details, base }
-  const [detail] = details.looks
   const clothes = changeGarments({ ...worn, current: { ...current, ...detail?.selection } }, change)
   if (!clothes) return null
   const looks = detail ? clothes.looks.map((look) => titled(look, [look, detail])) : clothes.looks
   return {
     looks: looks.length > 0 ? looks : details.looks,
-    notes: [...clothes.notes, ...details.notes],
+    notes: [...clothes.notes, ...details.notes.filter((note) => looks.length === 0 || note !== NOT_ON_HER)],
     base,
   }
 }
@@ -75,7 +85,10 @@ function changeDetails({ catalogue, current }: Worn, details: readonly string[])
     notes.push(...(batch?.notes ?? []))
   }
   const last = looks.at(-1)
-  return { looks: last ? [titled(last, looks)] : [], notes }
+  // "Red hair and no earrings" may be said to who wears none.
+  return last
+    ? { looks: [titled(last, looks)], notes: notes.filter((note) => note !== NOT_ON_HER) }
+    : { looks, notes }
 }
 
 const titled = (look: LookRecord, parts: readonly Pick<LookRecord, 'title'>[]): LookRecord => ({
@@ -105,7 +118,7 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   const { kinds, off, recolour, wish, words } = asked
   const lacks = wish.missing.map(({ say }) => withoutArticle(say)).join(' or ')
   const none = (reason: string) => ({ looks: [], notes: [lacks ? hasNone(rules, lacks) : reason] })
-  if (kinds.length + off.length + recolour.length === 0) return none('There’s nothing like that on me.')
+  if (kinds.length + off.length + recolour.length === 0) return none(NOT_ON_HER)
   const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))
   const closest = closestSets(rules, garments, asked, before)
   const refusal = refusalOf(asked, closest)
@@ -140,7 +153,7 @@ function wears({ garments, pieces }: LookMeasure, { kinds, ...request }: Asked):
 
 function readAsked(
   worn: Worn,
-  { on, off, other, not, recolour }: ClothesChange,
+  { on, off, other, not, recolour, all }: ClothesChange,
   rules: LookRules,
   garments: readonly Garment[],
 ): Asked | null {
@@ -154,7 +167,10 @@ function readAsked(
   const meant = pieceMeant(worn, garments, familiesOf(coloursIn(on)))
   const isColour = on !== '' && !isNamed(on)
   if (isColour && !meant) return null
-  const words = isColour ? `${on} ${meant!.label}` : on
+  const painted = all ? garments : meant ? [meant] : []
+  const words = isColour
+    ? painted.map(({ label }) => `${on} ${label}`).join(' and ')
+    : on.replace(/\bone\b/, meant?.label ?? '')
   const request = readRequest(rules, words)
   const others = kindsIn(other)
   const exchanged = others.map((kind) => ({
@@ -166,7 +182,7 @@ function readAsked(
     (kind, i) => isOn(kind) && (recolour || not || exchanged[i]!.ids.length === 0),
   )
   const isAny = (recolour || not !== '') && others.length === 0 && !isColour && meant !== null
-  const painted = [...onlyOnes.flatMap(({ ids }) => ids), ...(isAny ? [meant.id] : [])]
+  const repainted = [...onlyOnes.flatMap(({ ids }) => ids), ...(isAny ? [meant.id] : [])]
   const shaded =
     request.paired.size === 0 && request.wanted.length > 0
       ? request.wish.wanted.flatMap(({ ids }) => ids)
@@ -179,8 +195,8 @@ function readAsked(
       ...exchanged.filter(({ ids }, i) => ids.length > 0 && !onlyOnes.includes(others[i]!)),
     ],
     off: garments.filter(({ id }) => kindsIn(off).some(({ ids }) => ids.includes(id))),
-    others: others.length + painted.length,
-    recolour: [...request.paired.keys(), ...shaded, ...painted],
+    others: others.length + repainted.length,
+    recolour: [...request.paired.keys(), ...shaded, ...repainted],
     words,
   }
 }

@@ -12,6 +12,8 @@ import { type LookRules, rulesFor } from './look-rules'
 import { asksForHairstyle } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
+export const NOT_ON_HER = 'There’s nothing like that on me.'
+
 /** With one of these, all of her clothes are meant. */
 export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
 /** Nobody says it of jewellery. */
@@ -47,7 +49,7 @@ export function changeDetail(
     ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
   )
   if (accessory && OFF.test(text) && (current.accessory || catalogue.defaultAccessory) !== accessory.id) {
-    return { looks: [], notes: ['There’s nothing like that on me.'] }
+    return { looks: [], notes: [NOT_ON_HER] }
   }
   if (accessory && OFF.test(text)) {
     return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })

@@ -82,8 +82,10 @@ describe('the try-on', () => {
     const { preview } = room
     await preview.generate({
       prompt: 'red',
-      looks: (await preview.rank(room.avatar as never)).ranked.slice(0, 1),
+      looks: (await preview.rank(room.avatar as never)).ranked.slice(0, 2),
     })
+    expect(preview.state.message).toBe('')
+    await preview.another()
     expect(preview.state.message).toMatch(/^That was the last one/)
     await preview.another()
     expect(preview.state).toMatchObject({ prompt: 'red', position: 1, message: '' })

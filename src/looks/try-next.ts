@@ -76,6 +76,7 @@ function takeOver(preview: LookPreview, session: TryOn, look: LookRecord): void 
     title: look.title,
     position: index + 1,
     total: ranked.length,
-    message: index + 1 === ranked.length ? LAST : '',
+    // A single look is no batch.
+    message: ranked.length > 1 && index + 1 === ranked.length ? LAST : '',
   })
 }

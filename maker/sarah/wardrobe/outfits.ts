@@ -52,7 +52,7 @@ export const OUTFITS: readonly Outfit[] = [
   },
   {
     id: 'tactical',
-    label: 'Tactical',
+    label: 'Coat',
     nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Top_Ac_ChnCt', ...TROUSERS, 'Fem-A_Fot_Ac_Chnhl'],
     bodyMasks: {
       [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_COAT],
