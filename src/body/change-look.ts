@@ -1,12 +1,13 @@
 import { changeClothes, hasNone, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
-import { garmentWishes } from '../looks/garment-wishes'
+import { garmentWishes, wishFor } from '../looks/garment-wishes'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
+import { goBack } from './go-back'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
 import { saidOfClothes } from './said-of-clothes'
@@ -37,6 +38,10 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Changes what she wears, or wore before, a little. */
 export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  if (turnsDownTheOnlyOne(stylist, plan)) {
+    job?.drop()
+    return goBack(stylist, { ...plan, prompt: 'change back' })
+  }
   const batch = job ? null : changedLooks(stylist, plan)
   return tryOn(stylist, plan, job, async () => {
     if (!batch?.looks.length) {
@@ -110,6 +115,18 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
   return changeClothes(worn, { ...said, other: [said.other, said.disliked].filter(Boolean).join(' and ') })
+}
+
+/** "I don't like the dress": she has no other to put on instead of the one that has just come. */
+function turnsDownTheOnlyOne(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const disliked = saidOfClothes(prompt)?.disliked
+  const worn = disliked ? wornBy(stylist) : null
+  if (!worn || !disliked) return false
+  const kinds = wishFor(stylist.rules, disliked).wanted
+  const only = stylist.rules?.garments.find(({ id }) =>
+    kinds.some(({ ids }) => ids.length === 1 && ids[0] === id),
+  )
+  return only !== undefined && only.label === lastChanged(worn)
 }
 
 function changedOnePiece(stylist: Stylist): boolean {

@@ -59,6 +59,7 @@ describe('after she has put on a red dress', () => {
     ['换回牛仔裤', CASUAL],
     ['jeans and a white top', CASUAL.replace('teal', 'white')],
     ["I don't like it", CASUAL],
+    ["I don't like the dress", CASUAL],
     ['the other one was nicer', CASUAL],
     ['我不喜欢', CASUAL],
     // She can't, or there is nothing to do.

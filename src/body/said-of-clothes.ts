@@ -39,53 +39,70 @@ interface Phrase {
 /** What is meant with what a phrase names; "told" asks nothing. */
 type Mode = 'on' | 'off' | 'other' | 'disliked' | 'stays' | 'told'
 
+/** What one phrase adds to it all. */
+type Share = Partial<
+  Pick<SaidOfClothes, 'on' | 'off' | 'other' | 'disliked' | 'not' | 'recolour' | 'back'>
+> & {
+  readonly detail?: string
+}
+
 /** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
 export function saidOfClothes(text: string): SaidOfClothes | null {
-  const words = partsOf(
-    sentenceOf(text)
-      .toLowerCase()
-      .replace(/[ .!。！]+$/, ''),
-  )
+  const line = sentenceOf(text).toLowerCase()
+  const words = partsOf(line.replace(/[ .!。！]+$/, ''))
   // "Red" by itself may answer anything.
   if (!words || (words.length < 2 && words[0]?.part !== 'cut')) return null
-  const named = { on: [], off: [], other: [], disliked: [], not: [], details: [] } as Record<string, string[]>
-  let [mode, recolour, back]: [Mode, boolean, boolean] = ['on', false, false]
-  for (const phrase of phrasesOf(words)) {
-    mode = modeOf(phrase, mode)
-    if (mode === 'stays' || mode === 'told') continue
-    const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
-    const { before, after } = exchanged(phrase)
-    const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
-    if (has('detail')) named.details.push(detailIn(phrase, mode))
-    else if (hasPart({ words: after }, ['piece'])) named.on.push(textOf(after, 'piece', 'colour', 'shade'))
-    else if (hasPart({ words: after }, ['colour', 'shade'])) {
-      named.on.push(`${pieces} ${textOf(after, 'colour', 'shade')}`.trim())
-    } else if (mode === 'on' || (mode === 'other' && colours)) {
-      // "The green one with boots" is green, and not the boots.
-      if (pieces || has('colour')) {
-        named.on.push(textOf(before, 'piece', 'colour', 'shade') + (!pieces && has('it') ? ' one' : ''))
-      } else if (has('before') && has('it', 'better')) back = true
-    } else if (colours) {
-      named.not.push(colours)
-      if (pieces) named.other.push(pieces)
-    } else if (pieces) {
-      named[mode].push(pieces)
-      recolour ||= has('hue')
-    } else if (has('hue')) recolour = true
-    else if (mode === 'disliked' && has('it', 'is', 'good')) back = true
-  }
-  const { details, ...texts } = named
-  const said = Object.fromEntries(Object.entries(texts).map(([key, some]) => [key, some.join(' and ')]))
-  const lacks = textOf(words, 'lack')
-  const [cut, all] = [hasPart({ words }, ['cut']), hasPart({ words }, ['all'])]
-  const asks =
-    cut || lacks !== '' || recolour || back || details.length > 0 || Object.values(said).some(Boolean)
-  const isColour = !hasPart({ words }, ['piece', 'detail', 'cut', 'lack'])
+  const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
+  const isColour = !has('piece', 'detail', 'cut', 'lack')
   // "Darker" is a matter of degree.
-  if (isColour && hasPart({ words }, ['shade']) && !hasPart({ words }, ['colour'])) return null
-  return asks
-    ? ({ ...said, details, recolour, back, cut, all, lacks, isColour } as unknown as SaidOfClothes)
-    : null
+  if (isColour && has('shade') && !has('colour')) return null
+  const shares = sharesOf(phrasesOf(words))
+  const textFor = (key: 'on' | 'off' | 'other' | 'disliked' | 'not') =>
+    shares.flatMap((share) => share[key] || []).join(' and ')
+  const said: SaidOfClothes = {
+    on: textFor('on'),
+    off: textFor('off'),
+    other: textFor('other'),
+    disliked: textFor('disliked'),
+    not: textFor('not'),
+    details: shares.flatMap(({ detail }) => detail ?? []),
+    lacks: textOf(words, 'lack'),
+    recolour: shares.some((share) => share.recolour),
+    back: shares.some((share) => share.back),
+    cut: has('cut'),
+    all: has('all'),
+    isColour,
+  }
+  const { isColour: _, all: __, details, ...asked } = said
+  return details.length > 0 || Object.values(asked).some(Boolean) ? said : null
+}
+
+function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
+  let mode: Mode = 'on'
+  return phrases.map((phrase) => {
+    mode = modeOf(phrase, mode)
+    return shareOf(phrase, mode)
+  })
+}
+
+function shareOf(phrase: Phrase, mode: Mode): Share {
+  if (mode === 'stays' || mode === 'told') return {}
+  const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
+  if (has('detail')) return { detail: detailIn(phrase, mode) }
+  const { before, after } = exchanged(phrase)
+  const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
+  const next = textOf(after, 'piece', 'colour', 'shade')
+  // "Swap the heels for boots", and "change the dress to blue".
+  if (next) return { on: hasPart({ words: after }, ['piece']) ? next : `${pieces} ${next}`.trim() }
+  if (mode === 'on' || (mode === 'other' && colours)) {
+    // "The green one with boots" is green, and not the boots.
+    const one = !pieces && has('it') ? ' one' : ''
+    if (pieces || has('colour')) return { on: textOf(before, 'piece', 'colour', 'shade') + one }
+    return { back: has('before') && has('it', 'better') }
+  }
+  if (colours) return { not: colours, other: pieces }
+  if (pieces) return { [mode]: pieces, recolour: has('hue') }
+  return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good') }
 }
 
 const LINKS: readonly WordKind[] = ['and', 'with', 'stop']
