@@ -1,5 +1,5 @@
 import { type Object3D, type SkinnedMesh, Vector3 } from 'three'
-import { forEachVertex } from '../../renderer/rig/posed-vertices'
+import { forEachVertex, withoutShapes } from '../../renderer/rig/posed-vertices'
 import { heaviestBone } from '../heaviest-bone'
 import { makeUnit, worldPlace } from '../turns'
 import type { HandJoint, HandModel } from './hand-anatomy'
@@ -11,7 +11,7 @@ const FEWEST = 12
 const ENCLOSED = 0.9
 
 /**
- * How far the drawn skin lies from each bone of her hands, in the model's metres: from a finger bone's own line, and
+ * How far her skin lies from each bone of her hands as she stands now, in the model's metres: from a finger bone's own line, and
  * for the palm, which goes by the hand bone, from the plane of wrist and knuckles.
  */
 export function handThickness(
@@ -32,17 +32,14 @@ export function handThickness(
     if (!bones.some((bone) => measures.has(bone))) continue
     const carrierOf = heaviestBone(mesh)
     const boneOf = (vertex: number) => bones[carrierOf(vertex)]
-    forEachVertex(
-      mesh,
-      (at, vertex) => {
-        const bone = boneOf(vertex)
-        const distance = measures.get(bone)!(at)
-        const known = found.get(bone)
-        if (known) known.push(distance)
-        else found.set(bone, [distance])
-      },
-      (vertex) => measures.has(boneOf(vertex)),
-    )
+    const measure = (at: Vector3, vertex: number) => {
+      const bone = boneOf(vertex)
+      const distance = measures.get(bone)!(at)
+      const known = found.get(bone)
+      if (known) known.push(distance)
+      else found.set(bone, [distance])
+    }
+    withoutShapes(mesh, () => forEachVertex(mesh, measure, (vertex) => measures.has(boneOf(vertex))))
   }
   const thick = [...found].filter(([, distances]) => distances.length >= FEWEST)
   return new Map(thick.map(([bone, distances]) => [bone, enclosing(distances) / scale]))

@@ -1,7 +1,7 @@
 import { type BufferGeometry, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import type { Avatar3D } from '../../renderer/avatar3d'
-import { forEachVertex } from '../../renderer/rig/posed-vertices'
+import { forEachVertex, withoutShapes } from '../../renderer/rig/posed-vertices'
 import { localName } from '../../skeleton/bone-names'
 import { type BoneRecord, nameOf } from '../../skeleton/frames'
 import type { HandModel } from '../fingers/hand-anatomy'
@@ -109,22 +109,19 @@ export class RestSurface {
   }
 }
 
-/** The hull of one mesh as it is drawn now. `toRest` takes the world to where her pelvis is at rest. */
+/** The hull of one mesh as she has it on now. `toRest` takes the world to where her pelvis is at rest. */
 function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
   const hull = new RestHull(grid)
   const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(localName(nameOf(bone))))
   const carrierOf = heaviestBone(mesh)
   const { index, attributes } = mesh.geometry
   const places: (Vector3 | undefined)[] = Array(attributes.position.count)
-  forEachVertex(
-    mesh,
-    (at, vertex) => {
-      if (!hull.covers(at.applyMatrix4(toRest).y)) return
-      hull.add(at)
-      places[vertex] = at.clone()
-    },
-    (vertex) => isLimb[carrierOf(vertex)] === false,
-  )
+  const measure = (at: Vector3, vertex: number) => {
+    if (!hull.covers(at.applyMatrix4(toRest).y)) return
+    hull.add(at)
+    places[vertex] = at.clone()
+  }
+  withoutShapes(mesh, () => forEachVertex(mesh, measure, (vertex) => isLimb[carrierOf(vertex)] === false))
   const corners = index?.array ?? places.map((_, vertex) => vertex)
   for (let i = 0; i < corners.length; i += 3) {
     const a = places[corners[i]]

@@ -1,4 +1,4 @@
-import { BufferGeometry, Matrix4, Vector3 } from 'three'
+import { BufferGeometry, Float32BufferAttribute, Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { cloth, dressed } from '../../../test/fixtures/clothes'
 import { AvatarPoseDirector } from '../../poses/avatar-pose-director'
@@ -36,6 +36,21 @@ it('lets her hands lie on a skirt that gives way, as far as her own hips', () =>
   expect(openings[1][0]).toBe(openings[0][0])
   expect(openings[1][1]).toBeLessThan(openings[0][1] - 2)
   expect(openings[1][1]).toBeGreaterThan(openings[1][0])
+})
+
+it('hangs her arms alike, whatever her breath and her weight do while she changes', () => {
+  const [still, leaning] = [0, 1].map((weight) => {
+    const { trousers, wear } = dressed()
+    const { position } = trousers.geometry.attributes
+    const aside = new Float32BufferAttribute(new Float32Array(position.count * 3).fill(0.03), 3)
+    trousers.geometry.morphAttributes.position = [aside]
+    trousers.geometry.morphTargetsRelative = true
+    trousers.morphTargetInfluences = [weight]
+    const { left, right } = wear(trousers)
+    expect(trousers.morphTargetInfluences).toEqual([weight])
+    return [left.open, right.open]
+  })
+  expect(leaning).toEqual(still)
 })
 
 it('makes room for a skirt whose geometry arrives after it was put on', () => {

@@ -38,6 +38,17 @@ export function forEachVertex(
   })
 }
 
+/** Does something while a mesh has none of its shapes: a breath, or her weight on one hip, is no part of her size. */
+export function withoutShapes(mesh: Mesh, act: () => void): void {
+  const shown = mesh.morphTargetInfluences
+  mesh.morphTargetInfluences = shown?.map(() => 0)
+  try {
+    act()
+  } finally {
+    mesh.morphTargetInfluences = shown
+  }
+}
+
 const every = () => true
 
 const NO_ROOM = new Float32Array()
