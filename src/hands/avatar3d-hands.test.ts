@@ -133,6 +133,35 @@ describe('the hand layer', () => {
     expect(bend()[0]).toBeCloseTo(rested[0], 6)
   })
 
+  it('never throws her fingers when a clip begins just after her hands were let go', () => {
+    const { hands, motion, frame } = layered()
+    const fingers = hands.hands.flatMap(({ joints }) => joints.map(({ node }) => node))
+    hands.request('l', { shape: 'count2', weight: 1, still: true, straight: true })
+    for (let i = 0; i < 60; i++) frame()
+    hands.request('l', null)
+    let fastest = 0
+    for (let i = 0; i < 40; i++) {
+      if (i === 9) motion.active = PLAYING
+      const before = fingers.map(({ quaternion }) => quaternion.clone())
+      frame()
+      fastest = Math.max(fastest, ...fingers.map(({ quaternion }, k) => quaternion.angleTo(before[k])))
+    }
+    expect((fastest * 180) / Math.PI).toBeLessThan(12)
+  })
+
+  it('knows her own fingers as her rest, in a clip without any and after it', () => {
+    const { hands, motion, frame } = layered({ traits: { ownRestingFingers: true } as Avatar3D['traits'] })
+    const bend = () => measureJoint(hands.hands[0].fingers.ring![1], {}).flex!
+    const rest = bend()
+    const off: number[] = []
+    for (let i = 0; i < 120; i++) {
+      motion.active = i < 60 ? PLAYING : null
+      frame()
+      off.push(Math.abs(bend() - rest))
+    }
+    expect(Math.max(...off)).toBeLessThan(4)
+  })
+
   it('leaves a hand that she leans on as the body has it', () => {
     const { avatar, hands, motion, frame, farthest } = layered()
     motion.active = PLAYING

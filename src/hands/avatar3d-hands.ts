@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { inMadePose } from '../options/artist-gate'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Frames } from '../skeleton/frames'
 import type { Side, Sides } from '../skeleton/sides'
 import { Spring } from '../skeleton/talk-smooth'
 import { type Arm, newPose, poseOf, readArm } from './arm'
@@ -15,8 +16,9 @@ import {
   relaxFingers,
 } from './fingers/fingers'
 import { type HandModel, handsOf } from './fingers/hand-anatomy'
-import type { HandRequest } from './fingers/hand-shapes'
+import type { HandRequest, ShapeAngles } from './fingers/hand-shapes'
 import { choosesHand } from './fingers/hand-source'
+import { restShapeOf } from './fingers/resting-hand'
 import { STEP, stepSince } from './frame-step'
 import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './guards/arm-guards'
 import { newMemory } from './guards/arm-memory'
@@ -67,6 +69,8 @@ export class AvatarHands {
   readonly touched: readonly TouchedBone[]
   readonly fade: Fade
   private readonly fingers: readonly FingerState[]
+  private resting: { readonly natural: Frames | undefined; readonly shape: Readonly<ShapeAngles> } | null =
+    null
 
   /** The artist's frame shows as it is. */
   leave = false
@@ -107,6 +111,15 @@ export class AvatarHands {
       taking: null,
       body: new BonePoses(this.touched, avatar.bones.chest),
     }
+  }
+
+  /** The shape of her hands at rest. */
+  get restShape(): Readonly<ShapeAngles> {
+    const natural = this.avatar.options?.idle
+    if (!this.resting || this.resting.natural !== natural) {
+      this.resting = { natural, shape: restShapeOf(this.avatar, this.primary[0]) }
+    }
+    return this.resting.shape
   }
 
   /** Shapes one hand until the next request. Null, or a weight of 0, lets it go back to its own shape. */
@@ -259,8 +272,9 @@ export class AvatarHands {
     return !options?.heldProp() && !choosesHand(this.avatar, 'l', 'r')
   }
 
-  /** Begins anew, from the frame she shows. */
+  /** Begins anew, from the bones as they are now. */
   forget(): void {
+    for (const fingers of this.fingers) forgetFingers(fingers)
     this.guardAt = 0
     this.shapedAt = 0
     this.talkWrist.reset(0)

@@ -196,7 +196,12 @@ function shapeHand(
   }
   // An arm at rest hangs as close as a relaxed hand allows: no other shape may be brought to her thigh.
   const rest = Math.min(1, 3 * talk.restShare(side))
-  blendShapes(SHAPES.relaxed, shapeAngles(hand.talking), Math.min(held, 1 - rest), angles)
+  blendShapes(
+    avatar.handLayer?.restShape ?? SHAPES.relaxed,
+    shapeAngles(hand.talking),
+    Math.min(held, 1 - rest),
+    angles,
+  )
   if (shape && weight > GONE) blendShapes(angles, shapeAngles(shape), weight, angles)
   const counts = hand.last === 'count'
   const free = presence * (1 - (counts ? 1 : 0.6) * weight) * (1 - rest)

@@ -11,6 +11,7 @@ import {
   emptyShape,
   ensureCurl,
   type HandRequest,
+  type ShapeAngles,
   shapeAngles,
 } from './hand-shapes'
 import { choosesHand, handSource } from './hand-source'
@@ -111,7 +112,7 @@ export function moveFingers(
   }
   fingers.asked = request !== null
   if (own) keepOwn(fingers, frame)
-  else takeShape(fingers, source, request, frame)
+  else takeShape(fingers, source === 'relaxed' ? hands.restShape : source, request, frame)
   // Fingers that were laid round something, or chosen, stay as the artist has them.
   if (own && choosesHand(avatar, fingers.hand.side)) return
   constrainAll(fingers.hand)
@@ -134,13 +135,19 @@ function keepOwn(fingers: FingerState, { now, reduce }: FingerFrame): void {
 const wanted = emptyShape()
 const shown: DigitJoint = {}
 
+/** `source` is the hand's own shape, or null for the fingers that the body has. */
 function takeShape(
   fingers: FingerState,
-  source: string | null,
+  source: string | Readonly<ShapeAngles> | null,
   request: HandRequest | null,
   { now, dt, reduce }: FingerFrame,
 ): void {
-  const own = source === null ? measureHand(fingers.hand, wanted) : shapeAngles(source)
+  const own =
+    source === null
+      ? measureHand(fingers.hand, wanted)
+      : typeof source === 'string'
+        ? shapeAngles(source)
+        : source
   const asked = request ? (request.angles ?? shapeAngles(request.shape)) : own
   blendShapes(own, asked, Math.min(1, request?.weight ?? 0), wanted)
   const still = request?.still === true

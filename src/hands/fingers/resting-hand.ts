@@ -1,11 +1,26 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { deepFreeze } from '../../options/artist-gate'
+import type { Avatar3D } from '../../renderer/avatar3d'
 import type { HandModel } from './hand-anatomy'
-import { type DigitJoint, FINGERS, type Finger, SHAPES, type ShapeAngles } from './hand-shapes'
+import { type DigitJoint, emptyShape, FINGERS, type Finger, SHAPES, type ShapeAngles } from './hand-shapes'
 import { compose, constrain, measureJoint } from './joint-angles'
 
 /** The shape of hands that hang at rest. */
 export const REST_SHAPE: Readonly<ShapeAngles> = SHAPES.relaxed
+
+/** Fingers that hang as her artist has them in Natural, on either hand as on the first; the usual ones where she has none. */
+export function restShapeOf(
+  { traits, options }: Pick<Avatar3D, 'traits' | 'options'>,
+  hand: HandModel | undefined,
+): Readonly<ShapeAngles> {
+  if (!traits.ownRestingFingers || !options || !hand) return REST_SHAPE
+  const shape = emptyShape()
+  for (const joint of hand.joints) {
+    const i = options.bones.findIndex(({ node }) => node === joint.node)
+    if (i >= 0) measureJoint(joint, shape[joint.finger]![joint.kind]!, options.idle[i].q)
+  }
+  return shape
+}
 
 /** The most that breathing and drifting curl a resting hand beyond its shape, degrees. */
 const CURL = Object.freeze({ mcp: 5.2, pip: 5.04, dip: 3.41, thumb: 2.82 })

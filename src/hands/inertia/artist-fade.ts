@@ -50,13 +50,19 @@ export function gate(hands: AvatarHands, now: number): boolean {
   return leave
 }
 
-/** Begins again from the frame she shows, whatever the layer knew when it left her. */
+/** Begins again from the frame she shows, or from the layer's own last one while some of that still shows. */
 function takeAgain(hands: AvatarHands, now: number, ms: number): void {
   const { fade } = hands
   const from = fade.fadeAt === null ? 0 : 1 - smoother((now - fade.fadeAt) / FADE_MS)
   fade.taking = from < 1 ? { at: now, ms, from } : null
+  if (from > 0) {
+    // Begun from the body's frame, her hands would leap there from what is left of the layer's.
+    fade.body.take()
+    hands.mix(fade.written, 0)
+  }
   hands.forget()
   hands.avatar.inertia?.seed()
+  if (from > 0) hands.mix(fade.body, 0)
 }
 
 /** Takes her from what the layer last showed to the artist's frame, and then leaves her alone. */

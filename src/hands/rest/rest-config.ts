@@ -1,9 +1,4 @@
 import type { Avatar3D } from '../../renderer/avatar3d'
-import type { Frames } from '../../skeleton/frames'
-import type { HandModel } from '../fingers/hand-anatomy'
-import { emptyShape, type ShapeAngles } from '../fingers/hand-shapes'
-import { measureJoint } from '../fingers/joint-angles'
-import { REST_SHAPE } from '../fingers/resting-hand'
 import type { RestConfig } from './resting-stance'
 
 /** Whose arms rest. */
@@ -19,26 +14,14 @@ export function restConfig(avatar: RestHost): RestConfig | null {
   const known = configs.get(avatar)
   const envelope = avatar.clearance?.hipEnvelope ?? null
   if (known && known.hull === hull && known.envelope === envelope) return known
-  const { hands, primary } = handLayer!
+  const { hands } = handLayer!
   const config = {
     hull,
     envelope,
     hands,
     radii: handLayer!.restSurface!.radii(hands),
-    shape: naturalShape(avatar, primary) ?? REST_SHAPE,
+    shape: handLayer!.restShape,
   }
   configs.set(avatar, config)
   return config
-}
-
-/** Fingers that hang as her artist has them in Natural, on either hand as on the first. */
-function naturalShape({ traits, options }: RestHost, [hand]: readonly HandModel[]): ShapeAngles | null {
-  if (!traits.ownRestingFingers || !options || !hand) return null
-  const shape = emptyShape()
-  const idle: Frames = options.idle
-  for (const joint of hand.joints) {
-    const i = options.bones.findIndex(({ node }) => node === joint.node)
-    if (i >= 0) measureJoint(joint, shape[joint.finger]![joint.kind]!, idle[i].q)
-  }
-  return shape
 }
