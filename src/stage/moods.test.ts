@@ -66,6 +66,7 @@ let moods: MoodDirector
 let atEase: boolean
 let feels: boolean
 let voice: number
+let gestures: boolean
 
 async function live(ms: number, reduce = false) {
   for (const end = time + ms; time < end; ) {
@@ -83,6 +84,7 @@ beforeEach(() => {
   atEase = true
   feels = false
   voice = 0
+  gestures = false
   player = new Clips([
     'wave',
     'nap',
@@ -96,7 +98,7 @@ beforeEach(() => {
     random: () => 0.5,
     player: () => player,
     voice: () => voice,
-    gestures: () => false,
+    gestures: () => gestures,
     atEase: () => atEase,
     feels: () => feels,
     takeOver: () => {},
@@ -180,6 +182,15 @@ it('does something small now and then, but not over a feeling or in a pose that 
   moods.setMood('sad')
   await live(5000)
   expect(player.started).toHaveLength(2)
+})
+
+it('leaves her arms to her words when she begins to speak', async () => {
+  gestures = true
+  await live(22_300)
+  expect(player.active).not.toBeNull()
+  voice = 1
+  await live(50)
+  expect(player.active).toBeNull()
 })
 
 describe('naps', () => {

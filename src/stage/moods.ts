@@ -172,6 +172,8 @@ export class MoodDirector {
     const player = this.host.player()
     if (!player) return
     if (this.playing && !isBusy(player)) this.ended(player, now)
+    // Her words need her arms, whether or not the app tells that she talks.
+    if (this.playing?.reason === 'ambient' && this.host.gestures() && this.host.voice() >= SILENT) this.halt()
     if (reduce || isBusy(player)) return
     if (this.trick) {
       const { id, loop } = this.trick

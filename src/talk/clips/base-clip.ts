@@ -46,6 +46,10 @@ const TIMES = Object.freeze({
   /** Taken for a clip that tells no length. */
   unknown: 4,
 })
+/** Quiet hands, for somebody who is sad: anything else would be heartless. */
+const GENTLE: readonly string[] = ['listening-gesture']
+/** From here on (0 to 1) they talk of something sad. */
+const SAD = 0.2
 /** A clip below this weight isn't seen. */
 const UNSEEN = 0.02
 /** How much of the clip's sway her legs follow. */
@@ -220,7 +224,9 @@ function choose(
   mustContinue = false,
 ): ClipSegment | null {
   const { kind, tone, recent, random } = talk
-  return chooseSegment(graph, { current, from, kind, tone, recent, random, mustContinue })
+  const gentle = talk.sorrow > SAD ? graph.filter(({ clip }) => GENTLE.includes(clip)) : []
+  const phrases = gentle.length > 0 ? gentle : graph
+  return chooseSegment(phrases, { current, from, kind, tone, recent, random, mustContinue })
 }
 
 /** Plays a phrase, joined in `blend` seconds; from her stance without one. */

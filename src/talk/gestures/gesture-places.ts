@@ -30,11 +30,12 @@ export const PLACES: Readonly<Record<Exclude<GestureId, 'none'>, GesturePlace>> 
   open: { hands: 'both', wrist: [0.55, 0.28, -0.6], palm: UP, fingers: FORWARD, elbow: ELBOW, hold: 1.6 },
   count: {
     hands: 'one',
-    wrist: [0.46, 0.14, -0.1],
+    // Beside her chin, and near enough for the whole forearm to be in the picture of a call.
+    wrist: [0.46, 0.04, -0.12],
     palm: [1, 0, 0],
     fingers: [0.05, 0, 1],
     // The forearm slopes up from a low elbow.
-    elbow: [0, 0.75, -0.66],
+    elbow: [0, 0.4, -0.92],
     hold: 3,
   },
   point: { hands: 'one', wrist: [0.72, 0.2, -0.4], palm: IN, fingers: FORWARD, elbow: ELBOW, hold: 1.1 },

@@ -197,7 +197,7 @@ export class TalkingHead {
   private bear(bearing: Carriage, t: number, size: number): void {
     const { way } = this
     const slow = this.manner === 'consoles'
-    const tilt = (this.random() < 0.65 ? way : -way) * this.draw(bearing.tilt) * size
+    const tilt = (slow || this.random() < 0.65 ? way : -way) * this.draw(bearing.tilt) * size
     const turn = way * this.draw(bearing.turn) * size
     const away = this.random() < bearing.away
     if (away) {
