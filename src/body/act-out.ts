@@ -43,5 +43,5 @@ export async function actOut(
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
   const line = worded(lang, `${entry.en} (Want me to save this pose?)`, `${entry.zh}（要保存这个姿势吗？）`)
-  return done(line, { act })
+  return done(line, { act, asks: 'pose' })
 }

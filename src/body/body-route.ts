@@ -276,7 +276,7 @@ export class BodyRoute {
   }
 
   /** Keeps the result, and tells it to whoever asked. */
-  private finish(turn: string, kind: PlanKind, via: Via, { ok, text, cancelled }: StyleResult): void {
+  private finish(turn: string, kind: PlanKind, via: Via, { ok, text, cancelled, asks }: StyleResult): void {
     const { host } = this
     const line = cancelled ? 'cancelled' : text
     const result: BodyResult = { handled: true, kind, ok, text: `${ok ? 'Done' : 'Not done'}: ${line}` }
@@ -284,6 +284,7 @@ export class BodyRoute {
     const waiting = [...this.delegated].filter((waiter) => this.resultFor(waiter.turn) === result)
     for (const { tell } of waiting) tell(result)
     if (cancelled) return
+    this.reader.asks(asks ?? null)
     if (via !== 'call') host.answer(text)
     else if (waiting.length === 0) host.tellHer(verifiedResult(kind, { ok, text }))
     host.done()

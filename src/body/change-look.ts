@@ -1,4 +1,4 @@
-import { changeClothes, hasNone, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeClothes, hasNone, KEEPS_ON, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
@@ -10,7 +10,7 @@ import { lookPrompt } from './body-rulo'
 import { goBack } from './go-back'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { saidOfClothes } from './said-of-clothes'
+import { ALL_OF_IT, IT, saidOfClothes } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -38,7 +38,7 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Changes what she wears, or wore before, a little. */
 export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
-  if (turnsDownTheOnlyOne(stylist, plan)) {
+  if (undoesLast(stylist, plan)) {
     job?.drop()
     return goBack(stylist, { ...plan, prompt: 'change back' })
   }
@@ -112,16 +112,25 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
   if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
+  if (said?.off === ALL_OF_IT) return { looks: [], notes: [KEEPS_ON] }
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
-  return changeClothes(worn, { ...said, other: [said.other, said.disliked].filter(Boolean).join(' and ') })
+  return changeClothes(worn, {
+    ...said,
+    off: said.off === IT ? lastChanged(worn) : said.off,
+    other: [said.other, said.disliked].filter(Boolean).join(' and '),
+  })
 }
 
-/** "I don't like the dress": she has no other to put on instead of the one that has just come. */
-function turnsDownTheOnlyOne(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
-  const disliked = saidOfClothes(prompt)?.disliked
-  const worn = disliked ? wornBy(stylist) : null
-  if (!worn || !disliked) return false
+/**
+ * "I don't like the dress" of one that has just come, when she has no other to put on instead; and "take it off" of
+ * more than one piece.
+ */
+function undoesLast(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const { disliked = '', off = '' } = saidOfClothes(prompt) ?? {}
+  const worn = disliked || off === IT ? wornBy(stylist) : null
+  if (!worn) return false
+  if (off === IT) return lastChanged(worn) === ''
   const kinds = wishFor(stylist.rules, disliked).wanted
   const only = stylist.rules?.garments.find(({ id }) =>
     kinds.some(({ ids }) => ids.length === 1 && ids[0] === id),
@@ -182,5 +191,8 @@ async function tryOn(
   }
   const title = look.title || 'a new look'
   const opinion = lineFor(catalogue(), look, lang)
-  return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })
+  return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), {
+    look,
+    asks: 'look',
+  })
 }

@@ -15,15 +15,19 @@ export interface WalkDeed extends Done {
   readonly kind: 'walk'
 }
 
-export interface LookDeed extends Done {
-  readonly kind: 'look'
-  /** What she wore. */
-  readonly before: LookPlace
+/** A change to how she looks or stands. */
+interface Change extends Done {
   /** When it began, ms. */
   readonly at: number
 }
 
-export interface PoseDeed extends Done {
+export interface LookDeed extends Change {
+  readonly kind: 'look'
+  /** What she wore. */
+  readonly before: LookPlace
+}
+
+export interface PoseDeed extends Change {
   readonly kind: 'pose'
   /** What it was chosen for, when it was asked for in words: "another pose" goes on from there. */
   readonly chosen: LastPose | null

@@ -104,7 +104,7 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
     `Great choice! ${picked.title}. I’ll keep it on. Want me to save it to My Looks?`,
     `好眼光！${picked.title}。我就穿这套了。要保存到“我的造型”吗？`,
   )
-  return done(choice, { look: picked })
+  return done(choice, { look: picked, asks: 'look' })
 }
 
 /** The place of the look that the decision service hears in the user's words. */

@@ -49,6 +49,7 @@ describe('after she has put on a red dress', () => {
     ['with boots', DRESS.replace('white sneakers', 'chocolate chain boots')],
     ['black shoes please', DRESS.replace('white', 'black')],
     ['and a coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
+    ["it's cold, put a coat on", DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ['no earrings', DRESS.replace(', earrings', '')],
     ['不要耳环', DRESS.replace(', earrings', '')],
     ['the green one with boots', 'green v-neck dress, chocolate chain boots, earrings'],
@@ -61,9 +62,11 @@ describe('after she has put on a red dress', () => {
     ["I don't like it", CASUAL],
     ["I don't like the dress", CASUAL],
     ['the other one was nicer', CASUAL],
+    ['take it off', CASUAL],
     ['我不喜欢', CASUAL],
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
+    ['take your clothes off', DRESS],
     ['a bit shorter', DRESS],
     ['and a belt', DRESS],
     ['red again', DRESS],
@@ -89,6 +92,25 @@ describe('after she has put on a red dress', () => {
     },
   )
 
+  it.each([
+    ['and a coat', 'take it off'],
+    ['with boots', 'take the boots off'],
+    ['in white', 'do you still have the red one?'],
+  ])('takes one step back: %s, %s', async (change, back) => {
+    await say(change)
+    expect(wears()).not.toBe(DRESS)
+    await say(back)
+    expect(wears()).toBe(DRESS)
+  })
+
+  it('hears "yes" to her question whether to save it, but not to whatever is asked later', async () => {
+    her.count++
+    expect(await say('yes please')).toBe('Done: Saved as “Red v-neck dress”.')
+    await say('in white')
+    her.count += 2
+    expect(await say('yes please')).toBe('')
+  })
+
   it('puts the same earrings on again', async () => {
     const before = her.wears()
     await say('take off your earrings')
@@ -107,4 +129,16 @@ it('says so when something has to go that nobody spoke of', async () => {
   await say('put on a bikini')
   expect(await say('and a coat')).toMatch(/That doesn’t go with my tie-side bikini\./)
   expect(wears()).toBe('teal tie-front top, denim chain-belt jeans, tan chain-trim coat, white sneakers')
+})
+
+it.each([
+  ['a nicer one', 'Arms crossed'],
+  ["I don't like it", undefined],
+])('after a pose, means the pose: %s', async (line, pose) => {
+  const before = her.wears()
+  await say('strike a pose')
+  expect(her.poses.preview?.name).toBe('Hands on hips')
+  await say(line)
+  expect(her.poses.preview?.name).toBe(pose)
+  expect(her.wears()).toEqual(before)
 })

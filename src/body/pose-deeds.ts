@@ -15,12 +15,14 @@ export function noteOwnPose(
 ): PoseDeed {
   const body = () => host.getAvatar()?.options?.selection.body ?? ''
   const before = body()
-  const isRecent = recently(host)
+  const at = host.now()
   const name = saidName(pose)
   return deeds.note({
     kind: 'pose',
     chosen,
-    shows: () => isRecent() && !host.poses.preview && !host.poses.held && body() === pose.id,
+    at,
+    shows: () =>
+      host.now() - at <= COUNTS_FOR && !host.poses.preview && !host.poses.held && body() === pose.id,
     undo: () => host.wearPreset(before),
     kept: (lang) =>
       worded(
@@ -33,11 +35,12 @@ export function noteOwnPose(
 
 /** Notes that she is about to take one of My Poses. */
 export function noteMyPose({ host, deeds }: Stylist, id: string, chosen: LastPose | null = null): PoseDeed {
-  const isRecent = recently(host)
+  const at = host.now()
   return deeds.note({
     kind: 'pose',
     chosen,
-    shows: () => isRecent() && host.poses.held?.id === id,
+    at,
+    shows: () => host.now() - at <= COUNTS_FOR && host.poses.held?.id === id,
     undo: () => rest(host),
     kept: inMyPoses,
   })
@@ -52,6 +55,7 @@ export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null =
   return deeds.note({
     kind: 'pose',
     chosen,
+    at: host.now(),
     shows: () => isPreview() || (poses.held !== null && poses.held !== before),
     undo() {
       const isBack = isPreview() ? poses.discard() : rest(host)
@@ -65,11 +69,6 @@ export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null =
 
 const inMyPoses: PoseDeed['kept'] = (lang) =>
   worded(lang, 'It’s in My Poses already.', '它已经在“我的姿势”里了。')
-
-function recently({ now }: StylistOptions): () => boolean {
-  const at = now()
-  return () => now() - at <= COUNTS_FOR
-}
 
 function rest({ poses }: StylistOptions): true {
   poses.rest()

@@ -121,7 +121,7 @@ const stem = (word: string) => word.replace(/(?<=.)(?:ing|ed|es|s)$/, '')
 const PRAISE = new Set(
   [
     'cool nice cute good great pretty sexy fun model random strike beautiful lovely gorgeous amazing awesome stunning',
-    "elegant perfect best see love i'd",
+    "elegant perfect best see love i'd cooler nicer cuter better prettier sexier lovelier",
   ]
     .flatMap((words) => words.split(' '))
     .map(stem),

@@ -280,6 +280,7 @@ describe('what a sentence asks of her', () => {
     ['no thanks', 'consent no'],
     ['I’m good', 'consent no'],
     ['不用了', 'consent no'],
+    ['no, a red dress', 'restyle swap_piece?'],
     ['sure, why not', ''],
     ['不错', ''],
   ])('while she offers to change: %s → %s', said(OFFER))

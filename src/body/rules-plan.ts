@@ -1,9 +1,10 @@
 import { asksToStand } from '../companion/asked-motion'
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
-import { type BodyIntent, classifyBody, type IntentContext } from './body-intent'
+import { type BodyIntent, classifyBody, type IntentContext, type Studio } from './body-intent'
 import { isStillPosition, OF_OTHERS } from './body-phrases'
 import type { BodyPlan } from './body-plan'
+import { namesClothes } from './clothes-words'
 import { consentOf } from './consent'
 import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
@@ -33,6 +34,7 @@ import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer } from './small-talk'
+import { wishesIn } from './unfinished'
 
 /** What is on show and on offer when a sentence is said. */
 export interface PlanContext extends IntentContext {
@@ -41,8 +43,10 @@ export interface PlanContext extends IntentContext {
   readonly shown?: readonly ShownLook[]
   /** She has offered to change, and waits for a yes or a no. */
   readonly offering?: boolean
-  /** She has just changed her clothes: "the blue one" is about them. */
-  readonly dressed?: boolean
+  /** She has asked whether to save this, and waits for a yes or a no. */
+  readonly asking?: Studio | null
+  /** What she has just changed: "the blue one" is about her clothes, "I don't like it" about either. */
+  readonly fresh?: Studio | null
   /** Without them no pose is chosen. */
   readonly poseChoices?: PoseChoices
 }
@@ -64,7 +68,9 @@ const FIRM_POSE = phrases(
 
 /** The plan of a sentence by its words alone, at once and always the same. Null when it asks nothing of her body. */
 export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | null {
-  const sentence = sentenceOf(text)
+  const whole = sentenceOf(text)
+  const sentence =
+    context.preview === 'pose' && !namesClothes(whole) ? whole.replace(ANY_ONE, '$1pose') : whole
   if (!sentence || personalFeeling(sentence)) return null
   if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
   const said = {
@@ -76,7 +82,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
   const change = saidOfClothes(sentence)
-  if (change && context.dressed) return { ...said, ...planOf(change) }
+  if (change && (context.fresh === 'look' || (context.fresh && change.back)))
+    return { ...said, ...planOf(change) }
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
     return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }
@@ -105,10 +112,13 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
 /** "Sit down and wave": the move is left to others. */
 const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再)).+/i
 
+/** "A cuter one", after a pose. */
+const ANY_ONE = /\b((?:an?|another) (?:[\w-]+ ){1,2})one(?=[ .!?]*(?:please)?[ .!?]*$)/i
+
 /** What a line comes to that is all about what she has just put on. */
-function planOf({ back, isColour }: SaidOfClothes): Asked {
+function planOf({ back, isColour, off }: SaidOfClothes): Asked {
   if (back) return { kind: 'back' }
-  return { kind: 'restyle', direction: isColour ? 'another_colour' : 'swap_piece', from: 'now' }
+  return { kind: 'restyle', direction: isColour && !off ? 'another_colour' : 'swap_piece', from: 'now' }
 }
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
@@ -121,9 +131,12 @@ const MY_POSE = /^my (?:[\w-]+ ){0,4}pose[.!]*$/i
 type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 
 /** What a short sentence means while she waits for an answer. */
-function answerTo(sentence: string, { offering, showing, shown = [] }: PlanContext): Asked | null {
-  const consent = offering && sentence.length < CONSENT_LENGTH ? consentOf(sentence) : null
-  if (consent) return { kind: 'consent', answer: consent }
+function answerTo(sentence: string, { offering, asking, showing, shown = [] }: PlanContext): Asked | null {
+  // "No, a red dress" is a wish.
+  const isAnswer = sentence.length < CONSENT_LENGTH && wishesIn(sentence).size === 0
+  const consent = isAnswer ? consentOf(sentence) : null
+  if (consent && offering) return { kind: 'consent', answer: consent }
+  if (consent === 'yes' && asking) return { kind: 'save', target: asking }
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)

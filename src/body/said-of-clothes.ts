@@ -1,11 +1,16 @@
+import { promptTags } from '../looks/prompt-tags'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
+
+/** Said of no piece by name: what she has just put on, and all that she wears. */
+export const IT = 'it'
+export const ALL_OF_IT = 'clothes'
 
 /** What a line asks of her clothes, when it is about nothing else. All texts are the user's own words. */
 export interface SaidOfClothes {
   /** What she is to wear: "white top and jeans", or only "red". */
   readonly on: string
-  /** Pieces that are to come off. */
+  /** Pieces that are to come off, `IT`, or `ALL_OF_IT`. */
   readonly off: string
   /** Pieces of which she is to wear another one. */
   readonly other: string
@@ -48,10 +53,13 @@ type Share = Partial<
 
 /** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
 export function saidOfClothes(text: string): SaidOfClothes | null {
-  const line = sentenceOf(text).toLowerCase()
-  const words = partsOf(line.replace(/[ .!。！]+$/, ''))
+  const words = wordsOf(
+    sentenceOf(text)
+      .toLowerCase()
+      .replace(/[ .!。！]+$/, ''),
+  )
   // "Red" by itself may answer anything.
-  if (!words || (words.length < 2 && words[0]?.part !== 'cut')) return null
+  if (!words || (words.length < 2 && !hasPart({ words }, ['cut', 'off']))) return null
   const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
   const isColour = !has('piece', 'detail', 'cut', 'lack')
   // "Darker" is a matter of degree.
@@ -75,6 +83,18 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
   }
   const { isColour: _, all: __, details, ...asked } = said
   return details.length > 0 || Object.values(asked).some(Boolean) ? said : null
+}
+
+/** The weather is no more than a reason for a piece. For a party all of it is to fit. */
+const WEATHER: readonly string[] = ['winter', 'summer']
+
+/** The words of a whole line, or of the order that ends it: "it's cold, put a coat on". */
+function wordsOf(line: string): readonly Word[] | null {
+  const words = partsOf(line)
+  const [, reason = '', order = ''] = /^(.+)[,.;!?，。；！？] *(.+)$/.exec(line) ?? []
+  if (words || [...promptTags(reason).tags].some((tag) => !WEATHER.includes(tag))) return words
+  const ordered = partsOf(order)
+  return ordered && hasPart({ words: ordered }, ['wish']) ? ordered : null
 }
 
 function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
@@ -102,7 +122,14 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   }
   if (colours) return { not: colours, other: pieces }
   if (pieces) return { [mode]: pieces, recolour: has('hue') }
+  if (mode === 'off') return { off: offWithIt(phrase) }
   return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good') }
+}
+
+/** "Take it off" and "without it"; a mere "no, it's nice" wants nothing off. */
+function offWithIt({ words }: Phrase): string {
+  if (!words.some(({ part, text }) => part === 'off' || (part === 'no' && text !== 'no'))) return ''
+  return hasPart({ words }, ['all']) || /clothes|outfit|衣服/.test(textOf(words, 'it')) ? ALL_OF_IT : IT
 }
 
 const LINKS: readonly WordKind[] = ['and', 'with', 'stop']
@@ -143,6 +170,11 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
     return has('wish') ? 'off' : 'disliked'
   }
   if (has('bad', 'too')) return 'disliked'
+  // "Nicer shoes" are others, "the shoes are nicer" are the same.
+  const isNicer = phrase.words.some(
+    ({ part }, i) => part === 'better' && phrase.words[i + 1]?.part === 'piece',
+  )
+  if (isNicer) return 'other'
   if (has('change', 'other') && !has('better', 'is', 'i')) return 'other'
   if (has('better', 'wish')) return 'on'
   // "Nice dress" praises one, "a nice dress" asks for one.

@@ -11,9 +11,19 @@ import { type PlanContext, rulesPlan } from './rules-plan'
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
 
+const QUESTION_STANDS = 60_000 // ms
+
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
 export class SentenceReader {
+  /** What she has asked whether to save, when, and in which of the user's turns. */
+  private question: { readonly about: Studio; readonly at: number; readonly turn: number } | null = null
+
   constructor(private readonly host: BodyRouteOptions) {}
+
+  /** She has answered, and may have asked whether to save what she shows. */
+  asks(about: Studio | null): void {
+    this.question = about && { about, at: this.host.now(), turn: this.host.count() }
+  }
 
   /** The plan of a finished sentence. `known` gives what the service has said of it already, if anything. */
   async plan(text: string, known: () => Known): Promise<BodyPlan | null> {
@@ -65,6 +75,7 @@ export class SentenceReader {
       clips: host.clips(),
       preview: this.preview(),
       holding: host.holding(),
+      asking: this.asking(),
       ...host.stylist.planContext(),
       poseChoices: {
         presets,
@@ -76,10 +87,17 @@ export class SentenceReader {
     }
   }
 
+  /** Only the next thing that the user says can answer her. */
+  private asking(): Studio | null {
+    const { question, host } = this
+    const stands = question && host.now() - question.at < QUESTION_STANDS && host.count() <= question.turn + 1
+    return stands ? question.about : null
+  }
+
   /** What she shows that is new, or that nobody has kept yet: of two, what was made last. */
   private preview(): Studio | null {
     const { looks, stylist } = this.host
-    const isNew = looks.session?.recipe != null || stylist.planContext().dressed
+    const isNew = looks.session?.recipe != null || stylist.planContext().fresh === 'look'
     if (!isNew) return stylist.deeds.latest('pose') && 'pose'
     return stylist.deeds.latest('look', 'pose')?.kind ?? 'look'
   }

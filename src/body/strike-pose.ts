@@ -70,7 +70,8 @@ async function makePose(
   const ok = job ? await job.commit() : await make(stylist, entry, prompt, via)
   if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
-  return { ok, text: ok && poses.preview ? shownLine(stylist, plan) : missedLine(stylist, plan) }
+  if (!ok || !poses.preview) return { ok, text: missedLine(stylist, plan) }
+  return { ok, text: shownLine(stylist, plan), ...(poses.preview.report?.ok && { asks: 'pose' }) }
 }
 
 const make = ({ host }: Stylist, entry: PoseLibraryEntry | null, prompt: string, via: PoseVia) =>

@@ -1,5 +1,6 @@
 import type { LookRecord } from '../looks/look-record'
 import type { Feeling } from './acted-feelings'
+import type { Studio } from './body-intent'
 
 /** What became of one request. */
 export interface StyleResult {
@@ -8,6 +9,8 @@ export interface StyleResult {
   readonly text: string
   /** A newer request came first: there is nothing to say. */
   readonly cancelled?: true
+  /** Her line asks whether to save this. */
+  readonly asks?: Studio
   /** The look on show. */
   readonly look?: LookRecord
   /** The titles of a show's looks. */

@@ -214,11 +214,11 @@ export class Stylist {
   }
 
   /** What is on show and on offer, for reading a sentence. */
-  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'dressed'> {
+  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh'> {
     const { showing, offering, deeds, host } = this
     const deed = deeds.latest('look', 'pose')
     return {
-      dressed: deed?.kind === 'look' && host.now() - deed.at < TALKED_ABOUT,
+      fresh: deed && host.now() - deed.at < TALKED_ABOUT ? deed.kind : null,
       showing: showing?.ready ? 'show' : null,
       shown: showing?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
       offering: offering !== null,

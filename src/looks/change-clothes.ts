@@ -1,6 +1,6 @@
 import type { LookSelection } from '../options/look-selection'
 import { changeDetail, NOT_ON_HER } from './change-detail'
-import { type ClosestSets, closestSets } from './closest-sets'
+import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour } from './colour-names'
 import { garmentKey } from './garment-sets'
 import { FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
@@ -32,6 +32,8 @@ export interface ClothesChange {
   /** Of her jewellery, hair and makeup, each by itself. */
   readonly details: readonly string[]
 }
+
+export const KEEPS_ON = 'I’d better keep that on.'
 
 export const NO_CHANGE: ClothesChange = {
   on: '',
@@ -97,9 +99,7 @@ const titled = (look: LookRecord, parts: readonly Pick<LookRecord, 'title'>[]): 
 })
 
 /** A change as it concerns the garments on her. */
-interface Asked extends LookRequest {
-  readonly kinds: readonly NamedKind[]
-  readonly off: readonly Garment[]
+interface Asked extends LookRequest, PieceChange {
   /** How many pieces are to be others than they are. */
   readonly others: number
   /** Garments that take another colour, by id. */
@@ -187,6 +187,7 @@ function readAsked(
     request.paired.size === 0 && request.wanted.length > 0
       ? request.wish.wanted.flatMap(({ ids }) => ids)
       : []
+  const without = new Set(kindsIn(off).flatMap(({ ids }) => ids))
   return {
     ...request,
     kinds: [
@@ -194,7 +195,8 @@ function readAsked(
       ...request.wish.missing.filter(({ ids }) => ids.length > 0),
       ...exchanged.filter(({ ids }, i) => ids.length > 0 && !onlyOnes.includes(others[i]!)),
     ],
-    off: garments.filter(({ id }) => kindsIn(off).some(({ ids }) => ids.includes(id))),
+    off: garments.filter(({ id }) => without.has(id)),
+    without,
     others: others.length + repainted.length,
     recolour: [...request.paired.keys(), ...shaded, ...repainted],
     words,
@@ -233,13 +235,12 @@ export function lastChanged(worn: Worn): string {
   return (more.length === 0 && rules?.garments.find((garment) => garment.id === id)?.label) || ''
 }
 
-function refusalOf({ kinds, off }: Asked, { sets, lost, added }: ClosestSets): string {
+function refusalOf({ kinds, off }: Asked, { sets, lost, strange }: ClosestSets): string {
   const isFootwear = kinds.length > 0 && kinds.every(({ kind }) => FOOTWEAR.has(kind))
   // For shoes that don't go with it, all that she wears would be changed.
   if (isFootwear && (sets.length === 0 || lost.length > 0))
     return 'I have no shoes like that to go with this.'
-  if (off.length > 0 && kinds.length === 0 && lost.length + added.length > 0)
-    return 'I’d better keep that on.'
+  if (off.length > 0 && kinds.length === 0 && lost.length + strange.length > 0) return KEEPS_ON
   return sets.length === 0 ? 'I can’t wear all of that together.' : ''
 }
 
