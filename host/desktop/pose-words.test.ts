@@ -5,7 +5,14 @@ import { type Posture, poseDecision } from './pose-words'
 import { poseEdits } from './step-words'
 import { wishesIn } from './wishes-in'
 
-const standing = { stands: true, low: false, leans: false, apart: 0.24, hands: { left: -0.3, right: -0.3 } }
+const standing = {
+  stands: true,
+  low: false,
+  leans: false,
+  apart: 0.24,
+  lifted: null,
+  hands: { left: -0.3, right: -0.3 },
+}
 
 it.each([
   ['move your left arm up a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'some' }]],
@@ -180,6 +187,15 @@ it.each([
   ['touch your left knee', 'now the other hand', 'touch your left knee with your right hand'],
 ])('after "%s" takes "%s" as "%s"', (before, line, full) => {
   expect(inFull(line, { line: before, edits: poseEdits(before, standing) })).toBe(full)
+})
+
+it.each([
+  ['put your foot down', { part: 'leftFoot', action: 'flat' }],
+  ['lift your foot higher', { part: 'leftFoot', direction: 'up' }],
+  ['stand on tiptoe', { part: 'rightFoot', action: 'tiptoe' }],
+  ['stand on the other leg', { part: 'rightFoot', direction: 'up' }],
+])('on her right leg reads "%s" of the right foot', (line, edit) => {
+  expect(poseEdits(line, { ...standing, lifted: 'leftFoot' })).toMatchObject([edit])
 })
 
 it('knows the other hand in place of the first from the other one as well', () => {

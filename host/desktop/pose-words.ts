@@ -118,6 +118,8 @@ export interface Posture {
   readonly leans: boolean
   /** Between her feet, metres. */
   readonly apart: number
+  /** The foot that she holds up while she stands on the other one. */
+  readonly lifted: 'leftFoot' | 'rightFoot' | null
   /** The height of a free hand, from 0 at her hips to 1 at her shoulders. */
   readonly hands: Readonly<Record<'left' | 'right', number>>
 }

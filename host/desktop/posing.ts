@@ -1,7 +1,7 @@
 import { type LookSelection, samePose } from '../../src/options/look-selection'
 import type { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
-import { apart, hipHeight } from '../../src/poses/solve/standing-feet'
+import { apart, hipHeight, standingFeet } from '../../src/poses/solve/standing-feet'
 import type { PostureName } from '../../src/poses/written/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/fit-numbers'
 import { JointedPoses } from '../../src/poses/written/jointed-poses'
@@ -240,6 +240,7 @@ export class Posing {
     const { skeleton } = poses
     const pose = this.idles ? poses.natural : poses.current()
     const { leftHand, rightHand } = describeJointed(skeleton, pose)
+    const standing = standingFeet(skeleton, pose)
     const height = (hand: HandPlace) => ('free' in hand ? hand.height : RESTING)
     const hips = hipHeight(skeleton, pose)
     const { body } = this.made.spec
@@ -248,6 +249,7 @@ export class Posing {
       low: hips < LOW,
       leans: body.kind === 'stance' && body.id.startsWith('wall'),
       apart: apart(skeleton, pose),
+      lifted: standing.length === 1 ? (standing[0] === 'l' ? 'rightFoot' : 'leftFoot') : null,
       hands: { left: height(leftHand), right: height(rightHand) },
     }
   }

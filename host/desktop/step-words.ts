@@ -10,7 +10,7 @@ const SHAPES: Words<string> = [
   [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
 ]
 
-type Stance = Pick<Posture, 'apart' | 'stands' | 'hands'>
+type Stance = Pick<Posture, 'apart' | 'stands' | 'hands' | 'lifted'>
 /** The steps that a line asks for of one part of her, or null when it speaks of another. */
 type Reading = (line: string, stance: Stance) => PoseEdit[] | null
 
@@ -40,17 +40,20 @@ const onKnees: Reading = (line) => (/\bon (one|a|both|your) knees?\b/.test(line)
 const straightArms: Reading = (line) =>
   /^straighten\b.*\b(arm|elbow)s?\b/.test(line) ? [{ part: handsIn(line), action: 'straighten' }] : null
 
-const standing: Reading = (line, { stands }) => {
-  const feet = feetIn(line)
-  if (TIPTOE.test(line)) return [{ part: feet, action: 'tiptoe' }]
+const standing: Reading = (line, { stands, lifted }) => {
+  const feet = feetIn(line, lifted)
+  // On one leg there is only one foot to rise on.
+  if (TIPTOE.test(line)) return [{ part: lifted ? otherFoot(lifted) : feet, action: 'tiptoe' }]
   if (FLAT.test(line)) return [{ part: feet, action: 'flat' }]
   if (/\bcrouch\b/.test(line)) return CROUCH
   if (/\b(squat|bend your knees|get lower)\b/.test(line))
     return [{ part: 'body', action: 'lower', amount: find(AMOUNTS, line) }]
   if (/\b(stand taller|rise)\b/.test(line)) return [{ part: 'body', action: 'raise', amount: 'lot' }]
-  if (!stands || !/\b(stand|balance) on (your |her |one )?((left|right) )?(leg|foot)\b/.test(line))
-    return null
-  return [{ part: feet === 'leftFoot' ? 'rightFoot' : 'leftFoot', action: 'move', direction: 'up' }]
+  const [onLeg, , which] =
+    /\b(stand|balance) on (?:your |her |one |the )?(?:(left|right|other) )?(?:leg|foot)\b/.exec(line) ?? []
+  if (!stands || !onLeg) return null
+  const bears = which === 'other' && lifted ? lifted : feetIn(line)
+  return [{ part: otherFoot(bears), action: 'move', direction: 'up' }]
 }
 
 const head: Reading = (line) => {
@@ -68,9 +71,9 @@ const hands: Reading = (line) => {
   return direction ? [{ part, action: 'move', direction, amount: amountOf(line, part) }] : []
 }
 
-const feet: Reading = (line, { apart }) => {
+const feet: Reading = (line, { apart, lifted }) => {
   if (!/\b(foot|feet|leg|knee|toe|heel)s?\b/.test(line)) return null
-  const part = feetIn(line)
+  const part = feetIn(line, lifted)
   const direction = wayOf(line, part)
   if (!direction) return []
   const action = /^(turn|rotate)\b/.test(line) ? 'turn' : 'move'
@@ -126,9 +129,13 @@ const FLAT =
 /** Feet that stand side by side, and how much nearer a small step of both brings them (metres). */
 const TOGETHER = Object.freeze({ apart: 0.1, step: 0.144 })
 
-/** The feet or legs that a line is about. Without a word on which, one of them is her right one. */
-function feetIn(line: string): 'leftFoot' | 'rightFoot' | 'bothFeet' {
+type Feet = 'leftFoot' | 'rightFoot' | 'bothFeet'
+
+const otherFoot = (foot: Feet): Feet => (foot === 'leftFoot' ? 'rightFoot' : 'leftFoot')
+
+/** The feet or legs that a line is about. Without a word on which, one of them is the one in the air, or her right one. */
+function feetIn(line: string, lifted: Posture['lifted'] = null): Feet {
   const [, side] = /\b(left|right) (?:foot|leg|knee|toe|heel|ankle)/.exec(line) ?? []
   if (side) return side === 'left' ? 'leftFoot' : 'rightFoot'
-  return /\b(foot|leg|knee|heel)\b/.test(line) ? 'rightFoot' : 'bothFeet'
+  return /\b(foot|leg|knee|heel)\b/.test(line) ? (lifted ?? 'rightFoot') : 'bothFeet'
 }

@@ -16,8 +16,8 @@ export interface JointedPose {
   readonly root: readonly [x: number, y: number, z: number]
   /** Segment name to its turn against its parent segment, from rest. A missing one is no turn. */
   readonly rotations: Readonly<Record<string, Rotation>>
-  /** What she rests on, when that isn't simply what is lowest. */
-  readonly support?: 'seat' | 'knees'
+  /** What she rests on, when that isn't simply what is lowest. On a chair she stays as high as `root` has her. */
+  readonly support?: 'seat' | 'knees' | 'chair'
 }
 
 /** A `JointedPose` in the form that every frame can afford: by segment, in the skeleton's order. */
@@ -262,6 +262,7 @@ export class PoseSkeleton {
 
   /** The pose moved up or down until what bears her weight touches the floor. Needs a complete skeleton. */
   grounded<P extends JointedPose>(pose: P): P {
+    if (pose.support === 'chair') return pose
     const bears = ({ seg }: Contact) => {
       if (pose.support === 'seat') return seg.name === 'pelvis'
       return pose.support !== 'knees' || seg.name.startsWith('shin')

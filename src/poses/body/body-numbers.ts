@@ -73,7 +73,9 @@ export function placeBody(skeleton: PoseSkeleton, natural: EditablePose, numbers
     if (rise > LIFTED) feet[side] = 'lifted'
     else if (pitch > 0) feet[side] = 'toes'
   }
-  return { ...turned.done(), feet }
+  const placed = { ...turned.done(), feet }
+  // Whoever raises her feet from the floor stays on the chair.
+  return numbers.support === 'seat' ? { ...skeleton.grounded(placed), support: 'chair' } : placed
 }
 
 function checkLeg(pose: TurnedPose, side: Side, goal: Vector3): void {

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { swing } from '../../skeleton/joint-curves'
 import type { PoseSkeleton } from '../../skeleton/pose-skeleton'
 import { outwards, SIDES, type Side } from '../../skeleton/sides'
 import { armOf, legOf, reach } from '../body/reach'
@@ -105,6 +106,16 @@ export function tiptoe(skeleton: PoseSkeleton, pose: EditablePose, side: Side, a
   const toes = turned.direction(foot, turned.segment(foot).toes!)
   turned.rotate([foot], about(skeleton.up.clone().cross(toes), angle))
   return { ...turned.done(), feet: { ...pose.feet, [side]: 'toes' } }
+}
+
+/** Lays a foot down flat, its toes the way they point. */
+export function layFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side): EditablePose {
+  const turned = new TurnedPose(skeleton, pose)
+  const foot = `foot.${side}`
+  const toes = turned.segment(foot).toes!
+  const [rest, now] = [toes, turned.direction(foot, toes)].map((way) => squarePart(way, skeleton.up))
+  turned.set(foot, swing(rest, now))
+  return turned.done()
 }
 
 /** Swings a whole leg up at the hip. */

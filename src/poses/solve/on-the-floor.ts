@@ -38,6 +38,12 @@ export function onTheFloor(
   return { pose, lifted: [...lifted] }
 }
 
+/** Carries a foot that is held up straight down to the floor. */
+export function setDown(skeleton: PoseSkeleton, pose: EditablePose, side: Side): EditablePose {
+  const by = gapOf(skeleton, pose, side) - HANGING.near
+  return moveFoot(skeleton, pose, side, skeleton.up.clone().multiplyScalar(-by))
+}
+
 function lift(
   skeleton: PoseSkeleton,
   pose: EditablePose,
@@ -71,7 +77,7 @@ function gapOf(skeleton: PoseSkeleton, pose: EditablePose, side: Side): number {
 
 function stands(skeleton: PoseSkeleton, pose: EditablePose, side: Side): boolean {
   // A foot on its toes has its ankle up, and stands.
-  if (pose.support || pose.feet?.[side]) return false
+  if (pose.feet?.[side] || (pose.support && pose.support !== 'chair')) return false
   const chest = skeleton.solve(pose).get('spine3') ?? skeleton.solve(pose).get('spine5')
   if (skeleton.up.clone().applyQuaternion(chest!.q).dot(skeleton.up) <= UPRIGHT) return false
   const gap = gapOf(skeleton, pose, side)
@@ -91,11 +97,13 @@ function plant(skeleton: PoseSkeleton, given: EditablePose, side: Side): Editabl
       pose = lowered
       continue
     }
+    // On what she sits on she stays.
+    if (pose.support) break
     // Her leg is straight already: all of her comes down with it.
     const by = Math.min(0.03, gap)
     const sunk = down(lowerBody(skeleton, pose, by), by)
-    pose = sunk
     if (!closes(sunk)) break
+    pose = sunk
   }
   return pose
 }

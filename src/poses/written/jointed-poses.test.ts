@@ -238,6 +238,27 @@ it('stays as high on her toes as she rose, whatever is changed after that', () =
   for (const height of others) expect(height).toBeCloseTo(first, 2)
 })
 
+it('lifts no foot higher for the other one, whose heel doesn’t get down', () => {
+  const up = { part: 'leftFoot', action: 'move', direction: 'up' }
+  const { pose } = edited([up, { part: 'rightFoot', action: 'tiptoe' }])
+  const settled = settleJointed(surface, { ...pose, feet: { l: 'lifted' } }, null)
+  expect(joint(settled, 'foot.l').y).toBeLessThan(joint(pose, 'foot.l').y + 0.01)
+})
+
+it('keeps her on a chair while her feet go up, and puts them back on the floor', () => {
+  const seated = settleJointed(surface, placeBody(skeleton, still, stanceNumbers('seated')), null)
+  const told = (action: string, pose: EditablePose) =>
+    settleJointed(surface, edited([{ part: 'bothFeet', action, direction: 'up' }], pose).pose, null)
+  const raised = told('move', seated)
+  const down = told('flat', raised)
+  for (const pose of [raised, down])
+    expect(joint(pose, 'pelvis').distanceTo(joint(seated, 'pelvis'))).toBeLessThan(1e-6)
+  for (const foot of ['foot.l', 'foot.r']) {
+    expect(joint(raised, foot).y - joint(seated, foot).y).toBeGreaterThan(0.1)
+    expect(joint(down, foot).distanceTo(joint(seated, foot))).toBeLessThan(0.01)
+  }
+})
+
 it.each([...BODY_STANCES.keys()])('stands or sits "%s" as a person can', (id) => {
   const stance = skeleton.grounded(placeBody(skeleton, still, stanceNumbers(id)))
   expect(humanJoints(skeleton, stance).fixed).toEqual([])

@@ -7,7 +7,8 @@ import { DEG } from '../body/joint-angles'
 import { FINGER_SHAPES, type FingerCurls, fingerCurls } from '../body/pose-edit'
 import { about, type EditablePose, type HandContact } from '../body/turned-pose'
 import { BODY_SPOTS, FINGERTIP_SPOTS, FOLDED_ARMS, TRUNK_SPOTS } from '../solve/hand-places'
-import { lowerBody, moveFoot, moveHand, straightenArm, tiptoe, turnFoot } from '../solve/limb-moves'
+import { layFoot, lowerBody, moveFoot, moveHand, straightenArm, tiptoe, turnFoot } from '../solve/limb-moves'
+import { setDown } from '../solve/on-the-floor'
 import { placeHandOnBody, placeHandOnTrunk, touchWithFinger } from '../solve/place-hand'
 import { balance, freeFoot } from '../solve/standing-feet'
 
@@ -176,8 +177,10 @@ function editFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side, edit: 
   }
   if (action === 'tiptoe') return tiptoe(skeleton, pose, side)
   if (action !== 'flat') return `${action || '?'} ${part}`
-  // A foot in the air comes down beside the one that bears her.
-  return freeFoot(skeleton, { ...pose, feet: others }, otherSide(side))
+  const unmarked = { ...layFoot(skeleton, pose, side), feet: others }
+  // A foot in the air comes down beside the one that bears her; of whoever sits, straight below.
+  const stands = freeFoot(skeleton, unmarked, otherSide(side))
+  return stands === unmarked && mark === 'lifted' ? setDown(skeleton, unmarked, side) : stands
 }
 
 /** A hand that rests on her trunk slides over it; any other one is carried. */
