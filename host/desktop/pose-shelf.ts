@@ -22,7 +22,7 @@ export class PoseShelf {
     this.studio = new PoseStudio({
       getAvatar: () => avatar,
       slug: () => slug,
-      store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, { POSE_LIBRARY }),
+      store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, solverForm),
       compose: 'Nobody here writes poses from words.',
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { zeroAngles } from '../poses/body/joint-angles'
-import { myPosesStore } from '../poses/studio/my-poses-store'
+import { myPosesStore, ofLibrary } from '../poses/studio/my-poses-store'
 import { post, store } from './bridge'
 
 const handlers = (messageHandlers: object) => vi.stubGlobal('webkit', { messageHandlers })
@@ -23,7 +23,10 @@ it('saves a pose only as the library has it', async () => {
   const calls: unknown[] = []
   const spec = { mode: 'new', name: 'A', reply: '', spine: { bend: 10 } } as const
   const entry = { id: 'a', description: '', spec, solve: { airborne: 2 } }
-  const poses = myPosesStore(async (call) => ({ ok: calls.push(call) > 0 }), { POSE_LIBRARY: [entry] })
+  const poses = myPosesStore(
+    async (call) => ({ ok: calls.push(call) > 0 }),
+    ofLibrary({ POSE_LIBRARY: [entry] }),
+  )
   const made = { name: 'A', prompt: '', slug: 'sarah', angles: zeroAngles(), rig: '5|44|1.700' }
   expect((await poses.save({ ...made, spec: { ...spec, spine: { bend: 11 } } })).ok).toBe(false)
   expect(calls).toEqual([])

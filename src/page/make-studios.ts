@@ -4,7 +4,7 @@ import type { AskInstinct } from '../companion/decisions'
 import { textWeight } from '../companion/instinct-protocol'
 import type { LookPreview } from '../looks/look-preview'
 import { bodyPoses } from '../options/hand-behind-back'
-import { myPosesStore } from '../poses/studio/my-poses-store'
+import { myPosesStore, ofLibrary } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/awake-time'
 import { isRecord } from '../skeleton/record'
@@ -58,7 +58,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
     collaborators.poseStudio?.({
       getAvatar: () => page.avatar,
       slug: () => page.address.slug,
-      store: myPosesStore(store, poseLibrary),
+      store: myPosesStore(store, ofLibrary(poseLibrary)),
       compose: 'Describing a pose is available on the Mac.',
       prepare() {
         leaveStanceProp(page)

@@ -1,4 +1,5 @@
 import type { JointAngles } from '../body/joint-angles'
+import type { PoseSpec } from '../solve/pose-spec'
 import type { PoseLibrary } from '../written/pose-library'
 import type { WrittenPoseSpec } from '../written/written-pose'
 import { dated } from './kept'
@@ -43,25 +44,35 @@ export interface NewMyPose {
 export interface MyPosesStore {
   list(): Promise<PoseStoreReply>
   get(id: string, slug: string): Promise<PoseStoreReply>
-  /** Takes only poses of the library: the app keeps their solved form with them. */
   save(pose: NewMyPose): Promise<PoseStoreReply>
   rename(id: string, name: string): Promise<PoseStoreReply>
   remove(id: string): Promise<PoseStoreReply>
   solved(id: string, slug: string, angles: object, rig: string): Promise<PoseStoreReply>
 }
 
+/** The solver's form of a written pose, which is kept with it; or why it can't be kept, in words for the user. */
+export type SolverForm = (pose: WrittenPoseSpec) => PoseSpec | string
+
+/** On a phone only poses of the library have one. */
+export const ofLibrary =
+  ({ POSE_LIBRARY }: Pick<PoseLibrary, 'POSE_LIBRARY'>): SolverForm =>
+  (pose) => {
+    const written = JSON.stringify(pose)
+    const entry = POSE_LIBRARY.find(({ spec }) => JSON.stringify(spec) === written)
+    return entry?.solve ?? 'On iPhone, poses from the Pose Library can be saved.'
+  }
+
 export function myPosesStore(
   ask: (call: PoseStoreCall) => Promise<PoseStoreReply>,
-  { POSE_LIBRARY }: Pick<PoseLibrary, 'POSE_LIBRARY'>,
+  solverForm: SolverForm,
 ): MyPosesStore {
   return {
     list: () => ask({ method: 'poses-list' }),
     get: (id, slug) => ask({ method: 'poses-get', id, slug }),
     async save(pose) {
-      const written = JSON.stringify(pose.spec)
-      const entry = POSE_LIBRARY.find(({ spec }) => JSON.stringify(spec) === written)
-      if (!entry) return { ok: false, error: 'On iPhone, poses from the Pose Library can be saved.' }
-      return ask({ method: 'poses-save', pose: dated({ ...pose, solve: entry.solve }) })
+      const solve = solverForm(pose.spec)
+      if (typeof solve === 'string') return { ok: false, error: solve }
+      return ask({ method: 'poses-save', pose: dated({ ...pose, solve }) })
     },
     rename: (id, name) => ask({ method: 'poses-rename', id, name }),
     remove: (id) => ask({ method: 'poses-delete', id }),
