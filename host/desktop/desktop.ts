@@ -68,6 +68,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const line = spelledOut(field.value)
     field.value = ''
     const move = async () => {
+      const dressed = await wardrobe?.dress(line)
+      if (dressed) return dressed
       const action = walks.asked(line)
       const pose = !action || SITS.test(action) ? await strike(posing?.inFull(line) ?? line) : null
       if (pose) return pose
@@ -79,6 +81,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       return act(action)
     }
     const said = (async () => {
+      const kept = await wardrobe?.keepOffered(line)
+      if (kept) return kept
       const answer = posing?.tell(line)
       if (!answer) return move()
       wardrobe?.leavePose()

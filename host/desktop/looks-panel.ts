@@ -37,11 +37,12 @@ export class LooksPanel {
         { action: 'look', op, id: card.id },
         { on: wearing === own + card.id, colours: card.swatches, off: busy },
       )
+    const surprise = this.choice('Surprise me', describe('Surprise me'), { off: busy })
     const trying = previewing
-      ? [act('Keep it', 'keep'), act('Put back', 'undo')]
+      ? [act('Another', 'another'), act('Keep it', 'keep'), act('Put back', 'undo')]
       : [act('Save this look', 'save')]
     return [
-      ...section('This look', [act('Surprise me', 'another'), ...trying, act('Her usual look', 'restore')]),
+      ...section('This look', [surprise, ...trying, act('Her usual look', 'restore')]),
       ...section(
         'My Looks',
         mine.flatMap((card) => [
@@ -114,7 +115,7 @@ export class LooksPanel {
     )
     form.onsubmit = (event) => {
       event.preventDefault()
-      void this.run({ action: 'describe', kind: 'look', prompt: field.value })
+      void this.run(describe(field.value))
     }
     return form
   }
@@ -154,6 +155,8 @@ export class LooksPanel {
     this.show()
   }
 }
+
+const describe = (prompt: string) => ({ action: 'describe', kind: 'look', prompt })
 
 const section = (title: string, choices: readonly Element[]): Element[] =>
   choices.length > 0 ? [element('h3', {}, title), element('div', { className: 'choices' }, ...choices)] : []

@@ -8,7 +8,7 @@ const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|b
 
 /** Whole poses to choose from on the desktop: the pose library, and My Poses. */
 export class PoseShelf {
-  private readonly studio: PoseStudio
+  readonly studio: PoseStudio
 
   constructor(
     private readonly her: HerWindow,

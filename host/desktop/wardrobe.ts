@@ -1,5 +1,7 @@
+import type { BodyPlan } from '../../src/body/body-plan'
 import type { LastPose } from '../../src/body/pose-choice'
 import { rulesPlan } from '../../src/body/rules-plan'
+import type { Stylist } from '../../src/body/stylist'
 import { lookCommand, stylingLabel } from '../../src/looks/look-command'
 import { LOOK_PARTS } from '../../src/looks/look-parts'
 import { LookPreview, type NewLook, type SavedLook } from '../../src/looks/look-preview'
@@ -13,6 +15,7 @@ import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { isRecord } from '../../src/skeleton/record'
 import type { PanelHost } from '../../src/stage/avatar-panel'
+import { desktopStylist } from './desktop-stylist'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
 import { writtenPose } from './written-poses'
@@ -21,12 +24,23 @@ const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
 /** A picture with less in it shows nothing of her, or only her outline. */
 const PROPER = Object.freeze({ coverage: 0.02, deviation: 4 })
 
+/** What is asked of her clothes. */
+const OF_CLOTHES: ReadonlySet<BodyPlan['kind']> = new Set([
+  'look',
+  'restyle',
+  'show',
+  'pick',
+  'suggest',
+  'consent',
+])
+
 /** Her looks and poses on the desktop, as the panel of them asks for them. */
 export class Wardrobe implements PanelHost {
   /** What the try-on said last. */
   message = ''
   private readonly looksOn: LookPreview
   private readonly shelf: PoseShelf
+  private readonly stylist: Stylist
   private mine: readonly SavedLook[] = []
   /** The pose that she was last asked for in words. */
   private last: LastPose | null = null
@@ -65,7 +79,18 @@ export class Wardrobe implements PanelHost {
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
       release: () => this.shelf.release(),
-      changed: ({ message, preview, provider }) => say(message || (preview ? stylingLabel(provider) : '')),
+      changed: ({ message, preview, provider, notes }) => {
+        const about = preview ? [...notes, stylingLabel(provider)] : []
+        say(message || about.join(' '))
+      },
+    })
+    this.stylist = desktopStylist({
+      looks: this.looksOn,
+      poses: this.shelf.studio,
+      getAvatar: () => her.avatar,
+      catalogue: () => LOOK_PARTS.lookCatalogue(her.avatar, slug),
+      savedLooks: () => this.mine,
+      say,
     })
   }
 
@@ -137,18 +162,14 @@ export class Wardrobe implements PanelHost {
     }
   }
 
-  /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
-  async strike(line: string): Promise<string | null> {
-    const written = this.poses() && writtenPose(line)
-    if (written) {
-      await this.shelf.take(written, line)
-      return this.message
-    }
+  /** What a line asks of her body or her clothes. Null for a line about anything else. */
+  private planOf(line: string): BodyPlan | null {
     const { motion } = this.her.avatar
     const made = this.poses()
-    const plan = rulesPlan(line, {
+    return rulesPlan(line, {
+      ...this.stylist.planContext(),
       clips: [...(motion?.clips.values() ?? [])],
-      preview: this.last && 'pose',
+      preview: made?.canSave ? 'pose' : this.looksOn.session?.recipe ? 'look' : this.last && 'pose',
       poseChoices: {
         last: this.last,
         presets: this.catalogue()?.poses,
@@ -157,11 +178,40 @@ export class Wardrobe implements PanelHost {
         library: made ? POSE_LIBRARY : [],
       },
     })
-    this.message = ''
-    if (plan?.kind === 'save' && made?.canSave) {
-      await this.shelf.act('my-pose:save')
+  }
+
+  /** Keeps the pose or the look that is on offer when a line asks for that, and says so. Null for any other line. */
+  async keepOffered(line: string): Promise<string | null> {
+    const plan = this.planOf(line)
+    if (plan?.kind !== 'save') return null
+    const isLook = plan.target === 'look'
+    if (isLook ? !this.looks() : !this.poses()?.canSave) return null
+    await this.action(isLook ? 'look:save-mine' : 'my-pose:save')
+    return this.message
+  }
+
+  /** Changes her clothes as a line asks, and says so. Null for a line about anything else. */
+  async dress(line: string): Promise<string | null> {
+    const plan = this.looks() && this.planOf(line)
+    if (!plan) return null
+    if (plan.kind === 'discard' && plan.target === 'look') {
+      await this.looksOn.undo()
       return this.message
     }
+    if (!OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
+    return (await this.stylist.run(plan, { via: 'typed' }))?.text ?? null
+  }
+
+  /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
+  async strike(line: string): Promise<string | null> {
+    const made = this.poses()
+    const written = made && writtenPose(line)
+    if (written) {
+      await this.shelf.take(written, line)
+      return this.message
+    }
+    const plan = this.planOf(line)
+    this.message = ''
     if (plan?.kind !== 'pose') return null
     const { preset, library, mine, concepts = [] } = plan
     const ref = preset !== undefined ? `preset:${preset}` : library ? `library:${library}` : `mine:${mine}`

@@ -41,6 +41,9 @@ export const lookCommands = (page: Page) => ({
       page.studios.releasePoseControl()
       page.studios.stylist?.dress()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
+      const { preview, notes, message } = looks.state
+      // Where no look came of it, the first of them is told already.
+      if (preview && !notes.includes(message)) tellUser(notes.join(' '))
       page.studios.tellMenus()
       return answer
     }),

@@ -265,6 +265,16 @@ describe('the studio', () => {
     expect(notices()).toEqual(['Nothing fits'])
   })
 
+  it('tells what her wardrobe lacks for a look that came near', async () => {
+    const lacking = ['Sarah has no hat in her wardrobe.', 'Her hair stays as it is.']
+    Object.assign(page.studios.looks!, {
+      another: async () => {},
+      state: { preview: true, notes: lacking, message: '' },
+    })
+    await commandObject(page).newLook('a hat')
+    expect(notices()).toEqual([lacking.join(' ')])
+  })
+
   it('goes by her own rules when the decision service never answers', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     const postMessage = () => new Promise(() => {})
