@@ -15,6 +15,7 @@ import type { Stylist } from './stylist'
 /** "Take a picture of that", in a pose that she was asked for. */
 const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
 const SETTLES = 1300 // ms
+const SMILES = 600 // ms until it is on her face
 /** "Of you in a red dress", but not in the one that she wears. */
 const DRESSED = /\b(?:in|wearing) (?!(?:that|this|these|those|it)\b)(.+)|穿(?!的|这|那)着?(.+?)(?=拍|照|$)/i
 /** More than she needs from a seat to her feet. */
@@ -50,6 +51,7 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     if (posed) stylist.deeds.forget(posed)
   }
   await arrived(stylist)
+  await smileForIt(stylist)
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
   const photo = await host.savePhoto(png).catch(() => null)
@@ -57,6 +59,13 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     ? worded(lang, 'Say cheese! Got it. The photo is in her pictures.', '咔嚓！拍好了，存到她的相册里了。')
     : worded(lang, 'I took it, but couldn’t save it.', '照片拍了，但没存上。')
   return { ok: photo !== null, text, pose, ...(photo !== null && { photo }) }
+}
+
+/** A pose that has a face of its own keeps it. */
+async function smileForIt({ host }: Stylist): Promise<void> {
+  const { held } = host.getAvatar()?.poseDirector ?? {}
+  if (held?.body === 'anatomical' && held.spec?.face) return
+  if (host.face('beam', SMILES)) await host.sleep(SMILES)
 }
 
 /** Poses her and lets her settle. Gives the pose's id, empty when she stands as she was. */

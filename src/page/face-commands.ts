@@ -50,7 +50,8 @@ export const faceCommands = (page: Page) => ({
   },
 })
 
-function express(page: Page, name: string, intensity: number): boolean {
+/** Shows a felt expression. False when nothing has that name, or her face has no shapes for it. */
+export function express(page: Page, name: string, intensity = 1): boolean {
   const { avatar } = page
   const now = performance.now()
   if (!avatar || !page.face.show(name, now, channelTest(avatar.channels), { intensity })) return false

@@ -11,6 +11,7 @@ import { isRecord } from '../skeleton/record'
 import { getUp } from './agent'
 import { store, tellUser } from './bridge'
 import { keepForNextTime, leaveStanceProp } from './choose'
+import { express } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -102,7 +103,7 @@ export function makeStylist(page: Page): Stylist | null {
       savedLooks: () => studios.mine,
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),
-      face: () => false,
+      face: (name) => express(page, name),
       accent: (act) => playAccent(page, act),
       flourish: () => flourish(page),
       snapshot: () => page.pictures.photoPicture({ flash: true }),

@@ -185,11 +185,11 @@ describe('a held pose', () => {
   })
 
   it('has her head, unless a clip is on its way', () => {
-    expect(director.renderState(STATE)).toBe(STATE)
+    expect(director.renderState(STATE, 0)).toBe(STATE)
     director.setAnatomical(raised('l'), { now: 0 })
-    expect(director.renderState(STATE)).toMatchObject({ audienceContact: false, bodyMotion: false })
+    expect(director.renderState(STATE, 0)).toMatchObject({ audienceContact: false, bodyMotion: false })
     avatar.motion = { active: null, pending: {} } as unknown as Avatar3D['motion']
-    expect(director.renderState(STATE)).toBe(STATE)
+    expect(director.renderState(STATE, 0)).toBe(STATE)
   })
 })
 

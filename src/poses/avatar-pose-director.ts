@@ -21,6 +21,7 @@ import {
   type PoseSnapshot,
   type RunningPath,
 } from './held-pose'
+import { PoseFace } from './pose-face'
 import { RestingHands } from './resting-hands'
 import { holdsOf } from './solve/pose-holds'
 import { PoseProblem, type SolvedPose } from './solve/pose-solve'
@@ -72,6 +73,7 @@ export class AvatarPoseDirector {
   private measuring: { readonly outfit: string; readonly body: Promise<PoseBody> } | null = null
   private whole: boolean | null = null
   private life: HeldLife | null = null
+  private readonly face = new PoseFace()
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -130,12 +132,15 @@ export class AvatarPoseDirector {
     return true
   }
 
-  /** The frame's state while a pose has her head; the very state otherwise. */
-  renderState(state: FrameState): FrameState {
-    const { motion } = this.avatar
-    if ((!this.held && !this.transition) || motion?.active || motion?.pending != null) return state
+  /** The frame's state with the face of the pose, which has her head too; the very state otherwise. */
+  renderState(state: FrameState, now: number): FrameState {
+    const { motion, channels } = this.avatar
+    const isTaken = Boolean(motion?.active || motion?.pending != null)
+    const spec = this.held?.body === 'anatomical' && !isTaken ? this.held.spec : null
+    const faced = this.face.on(state, spec?.face ?? null, now, channels)
+    if ((!this.held && !this.transition) || isTaken) return faced
     return {
-      ...state,
+      ...faced,
       head: this.head,
       gaze: { x: 0, y: 0 },
       lookTarget: undefined,

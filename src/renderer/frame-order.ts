@@ -55,7 +55,7 @@ export function render(
   avatar.preparedMotionFrame = null
   lap(avatar, 'layerMotion')
 
-  const posed = director?.renderState(asked) ?? asked
+  const posed = director?.renderState(asked, now) ?? asked
   hands?.restore()
   noteHands(avatar, 'M')
   if (!talk?.untouched(now)) avatar.clearance?.hands(now)

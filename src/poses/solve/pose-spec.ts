@@ -23,6 +23,8 @@ export interface PoseSpec {
   readonly reply?: string
   /** What bears her weight: "stand" (also when absent), "sit_floor", "kneel", "air" and so on. */
   readonly support?: string
+  /** The expression that goes with it. */
+  readonly face?: string
   /** What isn't named stays relaxed. */
   readonly angles?: SomeAngles
   readonly contacts?: readonly PoseContact[]

@@ -158,6 +158,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Thinking',
       reply: 'Let me think…',
+      face: 'thinking',
       body: { tilt: -2 },
       spine: { bend: 8, side: 3, twist: 0 },
       head: { nod: 12, tilt: -6, turn: 10 },
@@ -201,6 +202,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Waving hello',
       reply: 'Hi there!',
+      face: 'smile',
       body: { tilt: -2 },
       spine: { side: 4 },
       head: { tilt: -8 },
@@ -220,6 +222,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Superhero landing',
       reply: 'Nailed the landing.',
+      face: 'stern',
       support: 'kneel_one',
       body: { lean: 50 },
       spine: { bend: -10 },
@@ -279,6 +282,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Proposal',
       reply: 'Will you…?',
+      face: 'affection',
       support: 'kneel_one',
       body: { turn: 30, lean: 4 },
       spine: { bend: -6 },
@@ -384,6 +388,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Disco point',
       reply: "Stayin' alive!",
+      face: 'beam',
       body: { turn: 8, tilt: 0 },
       spine: { side: -16, twist: 6 },
       head: { nod: -12, turn: -28 },
@@ -410,6 +415,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Over the shoulder',
       reply: 'Did you say something?',
+      face: 'smile',
       body: { turn: 110, tilt: 4 },
       spine: { side: -10, twist: -42 },
       head: { nod: 4, tilt: 6, turn: -70 },
@@ -558,6 +564,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Shrug',
       reply: 'Who knows?',
+      face: 'skeptical',
       body: { tilt: -2 },
       spine: { bend: 4 },
       head: { nod: 3, tilt: 14, turn: 4 },
@@ -583,6 +590,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Hand on heart',
       reply: 'From the heart.',
+      face: 'affection',
       body: { tilt: -2 },
       spine: { side: 3 },
       head: { nod: 8, tilt: 8 },
@@ -597,6 +605,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Star jump',
       reply: 'Wheee!',
+      face: 'beam',
       support: 'air',
       airborne_cm: 22,
       ...both({
@@ -716,6 +725,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Surprised',
       reply: 'Oh!',
+      face: 'surprise',
       body: { lean: -2 },
       spine: { bend: -10 },
       head: { nod: -2, tilt: -4 },
@@ -745,6 +755,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Victory',
       reply: 'Yes! I won!',
+      face: 'beam',
       body: { tilt: -3 },
       spine: { bend: -10, side: 6 },
       head: { nod: -16, tilt: 5, turn: 6 },
@@ -770,6 +781,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Shy',
       reply: 'Oh, stop it…',
+      face: 'apologetic',
       body: { turn: 12, tilt: -2 },
       spine: { bend: 12, side: -5 },
       head: { nod: 20, tilt: 14, turn: -12 },
@@ -799,6 +811,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Scared',
       reply: 'Eek!',
+      face: 'shock',
       spine: { bend: -5, twist: 10 },
       head: { turn: 20, nod: 8 },
       left: { shoulder: { raise: 40, dir: 10, rotation: -40 }, elbow: 130, hand: 'open', knee: 12 },

@@ -41,6 +41,8 @@ export interface WrittenPoseSpec {
   readonly right?: WrittenSide
   /** Parts and places in snake case, the side first: "left_hand" on "right_upper_arm". */
   readonly contacts?: readonly { readonly part: string; readonly on: string; readonly gap_cm?: number }[]
+  /** A felt expression, for as long as she holds the pose. */
+  readonly face?: string
 }
 
 /** She lies on her back when nothing else is said (degrees of lean). */
@@ -48,7 +50,7 @@ const ON_HER_BACK = -90
 
 /** A written pose as the solver takes it. */
 export function solverForm(written: WrittenPoseSpec): PoseSpec {
-  const { mode, name, reply, support = 'stand', airborne_cm = 0, contacts = [] } = written
+  const { mode, name, reply, support = 'stand', airborne_cm = 0, contacts = [], face } = written
   const sides = { l: written.left, r: written.right }
   const each = (value: (side: WrittenSide) => string | undefined) =>
     given({ l: sides.l && value(sides.l), r: sides.r && value(sides.r) }) ?? {}
@@ -64,6 +66,7 @@ export function solverForm(written: WrittenPoseSpec): PoseSpec {
     feet: each(({ foot }) => foot),
     fingers: each(({ hand }) => hand),
     airborne: airborne_cm / 100,
+    ...(face && { face }),
   }
 }
 

@@ -21,11 +21,16 @@ const LETTING_GO = 500 // ms that a relaxed expression still leads
 const LONGEST_STEP = 100 // ms: a pause never makes the face jump
 const GONE = 0.01
 
+/** The level that a posed expression settles to. */
+const POSED = 0.85
+
 /** Time constants of the level, ms: a quick onset, an unhurried settling, the release. */
 const EASE = Object.freeze({ onset: 150, settle: 750, release: 420 })
 
 interface ShowSettings {
   readonly intensity?: number
+  /** Held like a pose: until something else is shown or it is let go, and hardly fainter after a while. */
+  readonly posed?: boolean
   /** Character id, for rigs with recipes of their own. */
   readonly character?: string
 }
@@ -75,7 +80,8 @@ export class FaceDirector {
    * Asks for an expression. False when there is none of that name or the rig can show nothing of it;
    * true also when it renews the one that leads, waits for it, or came too soon after its last showing.
    */
-  show(name: string, now: number, has: HasChannel, { intensity = 1, character }: ShowSettings = {}): boolean {
+  show(name: string, now: number, has: HasChannel, settings: ShowSettings = {}): boolean {
+    const { intensity = 1, character, posed = false } = settings
     if (!isExpression(name)) return false
     const parts = resolveExpression(name, has, { character })
     if (parts.length === 0) return false
@@ -88,19 +94,19 @@ export class FaceDirector {
       return true
     }
     if (lead && now - lead.start < DWELL) {
-      this.waiting = { name, has, intensity, character }
+      this.waiting = { name, has, ...settings }
       return true
     }
     if (now - (this.lastStart.get(name) ?? Number.NEGATIVE_INFINITY) < spec.rest) return true
 
     this.waiting = null
     this.lastStart.set(name, now)
-    this.lead = { name, start: now, until: now + spec.hold }
+    this.lead = { name, start: now, until: posed ? Number.POSITIVE_INFINITY : now + spec.hold }
     this.levels.set(name, {
       level: this.levels.get(name)?.level ?? 0,
       parts,
       start: now,
-      sustain: sustainOf(name, character),
+      sustain: posed ? POSED : sustainOf(name, character),
       gain: intensity * (0.88 + 0.24 * this.random()),
     })
     return true

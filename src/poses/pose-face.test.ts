@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { CHANNEL_ALIASES, type FaceChannels } from '../renderer/face/face-channels'
+import type { FrameState } from '../renderer/frame-state'
+import { PoseFace } from './pose-face'
+
+const channels = new Map(Object.keys(CHANNEL_ALIASES).map((name) => [name, []])) as unknown as FaceChannels
+const resting: FrameState = {
+  reduce: false,
+  gaze: { x: 0, y: 0 },
+  expression: { smile: 0.35, sad: 0, surprise: 0, anger: 0, presence: 0, channels: {} },
+}
+
+it('keeps the face of a pose for as long as she holds it, and lets it fade after that', () => {
+  const face = new PoseFace()
+  const frames = (name: string | null, from: number, to: number) => {
+    let state = resting
+    for (let now = from; now <= to; now += 16) state = face.on(resting, name, now, channels)
+    return state.expression!
+  }
+  expect(frames(null, 0, 100)).toBe(resting.expression)
+  const { smile, surprise } = frames('surprise', 100, 60_000)
+  expect(surprise).toBeGreaterThan(0.25)
+  expect(smile).toBeLessThan(0.15)
+  const fading = frames(null, 60_000, 60_200)
+  expect(fading.surprise).toBeGreaterThan(0)
+  expect(fading.surprise).toBeLessThan(surprise)
+  expect(frames(null, 60_200, 65_000)).toBe(resting.expression)
+})
