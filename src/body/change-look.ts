@@ -10,7 +10,7 @@ import { lookPrompt } from './body-rulo'
 import { goBack } from './go-back'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { ALL_OF_IT, IT, saidOfClothes } from './said-of-clothes'
+import { ALL_OF_IT, askedOfClothes, IT } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -108,7 +108,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
     const other = ANOTHER_ONE.test(prompt) ? lastChanged(worn) : ''
     return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
   }
-  const said = saidOfClothes(prompt)
+  const said = askedOfClothes(prompt)
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
   if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
@@ -127,7 +127,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
  * more than one piece.
  */
 function undoesLast(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
-  const { disliked = '', off = '' } = saidOfClothes(prompt) ?? {}
+  const { disliked = '', off = '' } = askedOfClothes(prompt) ?? {}
   const worn = disliked || off === IT ? wornBy(stylist) : null
   if (!worn) return false
   if (off === IT) return lastChanged(worn) === ''

@@ -191,7 +191,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'brighter',
     phrases(
-      `brighter|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
+      `brighter|(?:less |${TOO})(?:dark|gloomy)|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
       `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮`,
     ),
   ],
@@ -199,14 +199,14 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'more_formal',
     phrases(
-      `${TOO}casual|more (?:formal|elegant|fancy|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
+      `(?:less |${TOO})casual|more (?:formal|elegant|fancy|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
       `(?:正式|优雅|高级)${A_BIT}|更正式`,
     ),
   ],
   [
     'less_formal',
     phrases(
-      `(?:less |${TOO})(?:formal|dressy|fancy|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down`,
+      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down`,
       `(?:休闲|随意|随便)${A_BIT}`,
     ),
   ],
@@ -223,7 +223,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'lighter',
     phrases(
-      'more summery|summerier|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat',
+      'more summery|summerier|less (?:warm|hot)|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat',
       `(?:清凉|凉快)${A_BIT}|少穿点|穿少一点`,
     ),
   ],
@@ -239,7 +239,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'softer',
     phrases(
-      `softer|calmer|${TOO}(?:bright|loud|colou?rful)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
+      `softer|calmer|(?:less |${TOO})(?:bright|loud|colou?rful|bold)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
       `(?:柔和|素|淡)${A_BIT}`,
     ),
   ],

@@ -1,5 +1,6 @@
 import { promptTags } from '../looks/prompt-tags'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
+import { LOOKISH } from './plan-phrases'
 import { sentenceOf } from './sentence'
 
 /** Said of no piece by name: what she has just put on, and all that she wears. */
@@ -53,11 +54,8 @@ type Share = Partial<
 
 /** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
 export function saidOfClothes(text: string): SaidOfClothes | null {
-  const words = wordsOf(
-    sentenceOf(text)
-      .toLowerCase()
-      .replace(/[ .!。！]+$/, ''),
-  )
+  const line = sentenceOf(text).toLowerCase()
+  const words = partsOf(line.replace(/[ .!。！]+$/, ''))
   // "Red" by itself may answer anything.
   if (!words || (words.length < 2 && !hasPart({ words }, ['cut', 'off']))) return null
   const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
@@ -83,18 +81,6 @@ export function saidOfClothes(text: string): SaidOfClothes | null {
   }
   const { isColour: _, all: __, details, ...asked } = said
   return details.length > 0 || Object.values(asked).some(Boolean) ? said : null
-}
-
-/** The weather is no more than a reason for a piece. For a party all of it is to fit. */
-const WEATHER: readonly string[] = ['winter', 'summer']
-
-/** The words of a whole line, or of the order that ends it: "it's cold, put a coat on". */
-function wordsOf(line: string): readonly Word[] | null {
-  const words = partsOf(line)
-  const [, reason = '', order = ''] = /^(.+)[,.;!?，。；！？] *(.+)$/.exec(line) ?? []
-  if (words || [...promptTags(reason).tags].some((tag) => !WEATHER.includes(tag))) return words
-  const ordered = partsOf(order)
-  return ordered && hasPart({ words: ordered }, ['wish']) ? ordered : null
 }
 
 function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
@@ -198,4 +184,25 @@ function detailIn({ words }: Phrase, mode: Mode): string {
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
   if (mode === 'off' || mode === 'disliked') return /hair|发/.test(said) ? `other ${said}` : `without ${said}`
   return mode === 'other' ? `other ${said}` : said
+}
+
+/** Recognisers write few marks: "it's cold put a coat on". */
+const CLAUSES =
+  /[,.;!?，。；！？]+ *| (?=(?:put|wear|add|change|take|swap|try|because|since|it's)\b)|(?=[穿换戴脱])/i
+/** The weather is no more than a reason for a piece. For a party all of it is to fit. */
+const WEATHER: readonly string[] = ['winter', 'summer']
+
+/** The same of a line that is known to ask for clothes, and may say why. */
+export function askedOfClothes(text: string): SaidOfClothes | null {
+  const said = saidOfClothes(text)
+  if (said) return said
+  const clauses = sentenceOf(text).split(CLAUSES)
+  // "Dress for that" names no dress.
+  const isOrder = (clause: string) =>
+    hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'change'])
+  const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
+  const isReason = (clause: string) =>
+    !LOOKISH.test(clause) && [...promptTags(clause).tags].every((tag) => WEATHER.includes(tag))
+  const isOne = more.length === 0 && clauses.every((clause) => clause === order || isReason(clause))
+  return order && isOne ? saidOfClothes(order) : null
 }
