@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
 import { readAddress } from '../src/page/address'
 import { isRecord } from '../src/skeleton/record'
+import { type Situation, think } from './agent/agent'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
@@ -111,6 +112,11 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       if (!isRecord(body) || !isRecord(body.questions)) return refuse(response, 400)
       const question = body as unknown as QuestionBody
       return sendJson(response, await decide(String(kind), question, pace as ServicePace))
+    }
+    if (pathname === '/host/agent') {
+      const { line, situation } = call
+      if (!isRecord(situation)) return refuse(response, 400)
+      return sendJson(response, await think(String(line), situation as unknown as Situation))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)

@@ -1,97 +1,134 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BodyAnswer } from '../../src/page/body-command'
-import type { MenuCatalogue } from '../../src/stage/menus'
+import type { Deed } from '../agent/agent'
 import { Conversation } from './conversation'
 import type { Lines } from './lines'
 import type { StageLink } from './stage-link'
 
+const command = (tool: Deed['tool'], asked: object, tells?: true): Deed => ({
+  tool,
+  member: 'agentCommand',
+  args: [asked],
+  tells,
+})
+/** What the agent makes of the lines of these tests; anything else is talk. */
+const DEEDS: Readonly<Record<string, readonly Deed[]>> = {
+  'strike a pose': [command('pose', { prompt: 'strike a pose' }, true)],
+  'another pose': [command('pose', { prompt: 'another pose' }, true)],
+  'show me some outfits': [command('look', { prompt: 'show me some outfits' }, true)],
+  'the second one': [command('pick', { prompt: 'the second one' }, true)],
+  pout: [{ tool: 'face', member: 'express', args: ['pout', 1] }],
+  'wave and sit down': [
+    command('motion', { action: 'motion', id: 'wave' }),
+    command('pose', { prompt: 'sit down' }, true),
+  ],
+  stop: [command('stop', { action: 'stop' })],
+}
+
 /** @param call Takes what the phone asks of her page. */
-const chatWith = (call: (member: string, value: unknown) => unknown, menu: unknown = null) =>
+const chatWith = (call: (member: string, value: unknown) => unknown) =>
   new Conversation(
     { call } as unknown as StageLink,
     { add: () => ({ scrollIntoView() {} }), beginCall() {}, endCall() {} } as unknown as Lines,
     'Sarah',
-    () => menu as MenuCatalogue | null,
+    () => null,
     () => {},
+    async (line) => {
+      const deeds = DEEDS[line] ?? []
+      return { say: '', announces: deeds.length > 0 ? 'Sure!' : '', deeds, task: 'think' }
+    },
   )
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+const soon = () => vi.advanceTimersByTimeAsync(100)
+const later = () => vi.advanceTimersByTimeAsync(10_000)
 
 it('leaves it to her to tell of a pose that she was asked for, also when one line follows on another', async () => {
   const carriedOut: ((answer: BodyAnswer) => void)[] = []
-  const bodyCommand = () => new Promise((done) => carriedOut.push(done))
-  const chat = chatWith((member) => (member === 'bodyCommand' ? bodyCommand() : undefined))
+  const chat = chatWith((member) =>
+    member === 'agentCommand' ? new Promise((done) => carriedOut.push(done)) : undefined,
+  )
   const notice = 'Here you are. Save it to My Poses, or say what to change.'
-  const [first, second] = ['strike a pose', 'strike another pose'].map((line) => chat.answer(line))
+  for (const line of ['strike a pose', 'another pose']) void chat.answer(line)
+  await soon()
   const answer = { ok: true, kind: 'pose', text: '' } as BodyAnswer
   carriedOut[0](answer)
-  await first
-  expect(chat.besidesHers(notice)).toBe('')
+  await soon()
+  expect(chat.besidesHers(notice)).toBe(false)
   carriedOut[1](answer)
-  await second
-  expect(chat.besidesHers(notice)).toBe(notice)
+  await soon()
+  expect(chat.besidesHers(notice)).toBe(true)
 })
 
 it('stops nothing that was asked for after "stop"', async () => {
-  vi.useFakeTimers()
   const done: unknown[] = []
   const chat = chatWith((member, value) => void (member === 'agentCommand' && done.push(value)))
-  for (const next of ['stop', 'hello', 'stop']) {
-    void chat.answer(next)
-    await vi.advanceTimersByTimeAsync(100)
-  }
-  await vi.advanceTimersByTimeAsync(10_000)
-  vi.useRealTimers()
+  void chat.answer('stop')
+  void chat.answer('hello')
+  await soon()
+  void chat.answer('stop')
+  await later()
   expect(done).toEqual([{ action: 'stop' }])
 })
 
 it('keeps a pick that comes during a fashion show until she has shown all of it', async () => {
-  const asked: string[] = []
+  const asked: unknown[] = []
   let endShow = (_: BodyAnswer) => {}
   const chat = chatWith((member, value) => {
-    if (member !== 'bodyCommand') return
-    asked.push((value as { prompt: string }).prompt)
+    if (member !== 'agentCommand') return
+    asked.push(Object(value).prompt)
     return new Promise<BodyAnswer>((done) => (endShow = done))
   })
   void chat.answer('show me some outfits')
   void chat.answer('the second one')
-  await vi.waitFor(() => expect(asked).toEqual(['show me some outfits']))
+  await later()
+  expect(asked).toEqual(['show me some outfits'])
   endShow({ ok: true, kind: 'show', text: '' } as BodyAnswer)
-  await vi.waitFor(() => expect(asked).toEqual(['show me some outfits', 'the second one']))
+  await later()
+  expect(asked).toEqual(['show me some outfits', 'the second one'])
+})
+
+it('does the second wish of a line when the move of the first is over', async () => {
+  const done: unknown[] = []
+  const chat = chatWith(async (member, value) => {
+    if (member === 'agentCommand') done.push(Object(value).id ?? Object(value).prompt)
+    return { text: 'Done: Here I am.' }
+  })
+  void chat.answer('wave and sit down')
+  await later()
+  expect(done).toEqual(['wave'])
+  chat.hasMoved()
+  await later()
+  expect(done).toEqual(['wave', 'sit down'])
 })
 
 it.each([
   [false, ['closeup', 'express', 'resetView']],
   [true, ['express']],
 ])('shows a face from close by, and leaves a view that the user has changed: %s', async (changed, done) => {
-  vi.useFakeTimers()
   const asked: string[] = []
   const chat = chatWith((member) => {
     if (member === 'viewChanged') return changed
     if (member !== 'feel') asked.push(member)
   })
-  void chat.answer('blow me a kiss')
-  await vi.advanceTimersByTimeAsync(10_000)
-  vi.useRealTimers()
+  void chat.answer('pout')
+  await later()
   expect(asked).toEqual(done)
 })
 
-it('has a dog stand on his hind legs in a call, whose page took the words for plain standing', async () => {
-  vi.useFakeTimers()
-  const done: unknown[] = []
-  const poses = [
-    { id: 'stand', label: 'Standing at ease' },
-    { id: 'rear-up', label: 'On hind legs' },
-  ]
-  const chat = chatWith(
-    async (member, value) => {
-      if (member === 'agentCommand') done.push(value)
-      return member === 'handOff' ? { ok: true, kind: 'pose', text: 'Done: Standing at ease' } : undefined
-    },
-    { clips: [], poses, outfits: [], current: { pose: 'stand' }, studio: { looks: {}, poses: null } },
-  )
+it.each([
+  ['Done: She is posing now', ['handOff']],
+  [null, ['handOff', 'agentCommand']],
+])('hands an order of a call to her page, and to the agent only what she leaves: %s', async (text, done) => {
+  const asked: string[] = []
+  const chat = chatWith(async (member) => {
+    if (/handOff|agentCommand/.test(member)) asked.push(member)
+    return member === 'handOff' ? text && { control: 'pose-control', text } : { text: 'Done' }
+  })
   chat.startCall(() => {})
-  void chat.answer('stand up like a human')
-  await vi.advanceTimersByTimeAsync(10_000)
+  for (const line of ['how are you?', 'strike a pose']) void chat.answer(line)
+  await later()
   chat.endCall()
-  vi.useRealTimers()
-  expect(done).toEqual([{ action: 'pose', id: 'rear-up' }])
+  expect(asked).toEqual(done)
 })

@@ -1,25 +1,15 @@
-import type { PlanKind } from '../../src/body/body-plan'
-import { SHOW } from '../../src/body/plan-phrases'
-import { type Language, langOf, worded } from '../../src/body/sentence'
-import { withoutHesitation } from '../../src/companion/normalize-request'
-import { stepLine } from '../../src/companion/step-back'
+import { type Language, langOf } from '../../src/body/sentence'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
-import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
-import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import type { Deed, Situation, Thought } from '../agent/agent'
+import type { Tool } from '../agent/orders'
 import { spelledOut } from '../spelling'
-import { MOVE_FIRST } from './answers'
-import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
-import { withChineseNames } from './chinese'
-import { inHerWords, shownLine, withoutRepeats } from './her-words'
-import { type Before, inContext } from './in-context'
+import { inHerWords, lineOf, shownLine, withoutRepeats } from './her-words'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
-import { asksBack, asksCloser, onlyPose, replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
-import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
@@ -29,52 +19,59 @@ const MAKES_FACE = 1500 // ms
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
-/** How her menus tell of a pose or a look that has come, or has gone. Her answer tells the same. */
-const TOLD_TWICE =
-  /(?:Save it to My Poses, or say what to change|Another composes a fresh batch|^Back to how she was|in (?:her|his) wardrobe)\.$/
+/** What the voice model hears of each tool's results. */
+const CONTROL: Readonly<Partial<Record<Tool, HandOffAnswer['control']>>> = {
+  look: 'look-control',
+  pick: 'look-control',
+  keep: 'look-control',
+  pose: 'pose-control',
+  act: 'pose-control',
+  photo: 'photo',
+}
 
 /** What she is busy with for a reply, by the names of her moods. */
-export type Doing = 'think' | 'search' | 'create' | 'talk'
+export type Doing = Thought['task'] | 'talk'
+
+export type Think = (line: string, situation: Situation) => Promise<Thought>
 
 /** The chat with her, and the call that it may turn into. */
 export class Conversation {
-  private readonly voice: ReplyVoice
+  readonly voice: ReplyVoice
   private call: PhoneCall | null = null
   /** The latest reply's stage; null between replies. */
   doing: Doing | null = null
   private stages = 0
-  /** What she did last that was asked of her in the chat. */
-  private lastDone: PlanKind | null = null
-  private before: Omit<Before, 'shows'> = { order: '', answer: '', walked: false }
+  private last: readonly Deed[] = []
   /** What her page has done so far, in her words. */
   private told = ''
-  /** Of the user's latest line. */
-  private lang: Language = 'en'
+  /** The last of it was a question, and nobody has spoken of anything else since. */
+  private asked = false
   /** Ends with the last line that she has begun or is yet to say. */
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
   private turn = 0
-  /** Her page gives her answer to the agent, and shows it to the user as well. */
-  private answering = ''
-  /** The turn of the line that her page is carrying out, and will have an answer to. */
-  private obeying: number | null = null
-  /** Ends when her page has done the latest of what it was asked for. New clothes would cut a motion short. */
-  private obeyedLast: Promise<unknown> = Promise.resolve()
+  /** Ends when the agent knows what to do with the latest line. */
+  private thought: Promise<unknown> = Promise.resolve()
+  /** The commands that her page is carrying out: the agent hears of them, and tells the user. */
+  private obeying = 0
+  /** What her page answered last. */
+  private answered = ''
   /** The turn of the latest line that stopped her. */
   private stopped = 0
-  /** Ends with the latest show of looks. */
-  private show: Promise<void> = Promise.resolve()
+  /** Ends when her page has done the latest of what it was asked for. New clothes would cut a motion short. */
+  private obeyed: Promise<unknown> = Promise.resolve()
   /** Ends with the latest motion that was asked for. */
   private moved: Promise<void> = Promise.resolve()
   private endMove = () => {}
 
+  /** `changed` hears that `doing` has. */
   constructor(
     private readonly stage: StageLink,
     private readonly lines: Lines,
     private readonly name: string,
     private readonly menus: () => MenuCatalogue | null,
-    /** Hears that `doing` has changed. */
     private readonly changed: () => void,
+    private readonly think: Think,
   ) {
     this.voice = new ReplyVoice(stage)
   }
@@ -107,44 +104,33 @@ export class Conversation {
     if (/\s$/.test(line)) this.call?.hearYou(spelledOut(line))
   }
 
-  /** A whole line of the user's. Her page may answer it; otherwise the phone's own agent does. */
-  answer(typed: string): Promise<void> {
-    const answered = this.answerTo(typed)
-    if (SHOW.test(typed)) this.show = answered
-    return answered
-  }
-
-  private async answerTo(typed: string): Promise<void> {
-    const { stage, lines, call, before } = this
+  /** A whole line of the user's. In a call her page may take it; otherwise the phone's agent does what it asks for. */
+  async answer(typed: string): Promise<void> {
+    const { stage, lines, call } = this
     this.interrupt()
     this.endMove() // This line may stop her: then nobody tells that she is through.
     const { turn } = this
-    const said = spelledOut(typed)
-    this.lang = langOf(said)
-    call?.hearYou(said)
-    const rowId = call?.endYours()
+    const line = spelledOut(typed)
+    call?.hearYou(line)
+    const rowId = call?.endYours() ?? ''
     if (!rowId) lines.add('yours', typed)
-    const { looks, poses } = this.menus()?.studio ?? {}
-    const line = inContext(withoutHesitation(said) || said, {
-      ...before,
-      shows: looks?.previewing || poses?.canSave || false,
-    })
     stage.call('feel', line, 'user')
-    this.begin(taskOf(line))
-    // She shows all of her looks before one can be picked.
-    if (maybePicks(line)) await this.show
-    const taken = rowId ? await this.handOff(line, rowId) : null
-    const orders = severalOrders(line, this.menus())
-    if (orders.length === 0 && !taken) await this.carryOut(line, { hasTool: !rowId })
-    let speaks = !taken
-    for (const order of orders.filter(({ control }) => control !== taken?.control)) {
-      await this.moved
-      if (turn !== this.turn) return
-      if (order.isAhead && speaks) void this.say(worded(this.lang, ...MOVE_FIRST))
-      await this.carryOut(order.line, { speaks: speaks && !order.isAhead })
-      speaks = false
-    }
-    if (orders.length > 0) this.before = { ...this.before, order: line }
+    this.begin('think')
+    const answers = pause(THINKS)
+    const { say, announces, deeds, task } = await this.thinkOf(line)
+    if (turn === this.turn) this.do(task)
+    if (deeds.length > 0) this.last = deeds
+    if (rowId && announces) void this.say(announces, turn)
+    const taken = rowId && deeds.length > 0 ? await this.handOff(line, rowId) : null
+    if (taken) this.tell(taken, langOf(line), announces !== '')
+    const isFace = deeds[0]?.tool === 'face'
+    const isSaid = taken !== null || (rowId && announces !== '')
+    // What comes of a tool that takes words, she tells when it has come.
+    if (say && !isSaid && !isFace) await answers.then(() => void this.say(say, turn))
+    const left = deeds.filter(({ tool }) => controlOf(tool) !== taken?.control)
+    await this.carryOut(left, langOf(line), turn)
+    if (isFace && !isSaid) void this.say(say, turn)
+    if (deeds.length === 0) this.asked = false
   }
 
   /** A motion of hers has come to its end. */
@@ -152,129 +138,100 @@ export class Conversation {
     this.endMove()
   }
 
-  /** Has one order carried out by the agent's tools. Unless she speaks, she adds no words of the phone's own. */
-  private async carryOut(line: string, { hasTool = true, speaks = true }): Promise<void> {
-    const { stage, lines, turn } = this
-    const taken = hasTool ? await this.useBodyTool(line) : null
-    if (taken) return this.tell(line, taken)
-    if (speaks) await new Promise((done) => setTimeout(done, THINKS))
-    if (asksBack(line)) return this.stepBack(line)
-    const { looks, poses } = this.menus()?.studio ?? {}
-    // In a call she moves by what she says, but not in a try-on or a pose that she holds.
-    const byWords = !hasTool && !looks?.previewing && !poses?.holding
-    const {
-      say,
-      commands = [],
-      face,
-      promises,
-      rests,
-      drops,
-    } = replyTo(line, this.name, this.menus(), byWords)
-    if (face) {
-      // What she says of her pose takes her mouth, and the time to get into it.
-      await this.spoken
-      if (turn !== this.turn) return
-      await this.makeFace(face)
-      if (turn !== this.turn) return
-    }
-    if (speaks) {
-      const isOrder = commands.length > 0 || face || promises
-      this.before = { ...this.before, order: isOrder ? line : this.before.order, answer: say }
-      void this.say(say)
-    }
-    if (commands.some(({ action }) => action === 'walk')) this.before = { ...this.before, walked: true }
-    if (rests) stage.call('letGo')
-    if (drops) stage.call('look', 'prop', '')
+  /** A result that her page has her say. */
+  comment(commentary: string): void {
+    const line = lineOf(commentary, this.name)
+    this.asked = QUESTION.test(line)
+    void this.say(line)
+  }
+
+  /** Whether the user should see a notice. What comes of the agent's commands, she tells. */
+  besidesHers(notice: string): boolean {
+    return this.obeying === 0 && notice !== this.answered
+  }
+
+  /** One line after the other, since an order may be about the one before. */
+  private thinkOf(line: string): Promise<Thought> {
+    const thought = this.thought.then(() => {
+      const { name, last, asked } = this
+      return this.think(line, { name, last, menu: this.menus(), asked })
+    })
+    this.thought = thought.catch(() => {})
+    return thought
+  }
+
+  private async carryOut(deeds: readonly Deed[], lang: Language, turn: number): Promise<void> {
     try {
-      for (const command of commands) {
+      for (const deed of deeds) {
+        const { tool, member, args, tells } = deed
         // It would end what the user has asked for since.
-        if (command.action === 'stop' && turn !== this.turn) continue
-        if (command.action === 'stop') this.stopped = turn
-        if (command.action === 'motion') await this.obeyedLast
-        if (turn < this.stopped) continue
-        await stage.call<Promise<CommandResult>>('agentCommand', command)
-        if (command.action === 'motion') this.moved = new Promise((done) => (this.endMove = done))
+        if (tool === 'stop' && turn !== this.turn) continue
+        if (tool === 'stop') this.stopped = turn
+        // A pick waits for the whole show.
+        await (tool === 'motion' || tool === 'pick' ? this.obeyed : this.moved)
+        if (turn < this.stopped) return
+        if (tool === 'face') await this.makeFace(deed)
+        else if (tells) this.tell(await this.obey<BodyAnswer>(member, args[0]), lang, false)
+        else await this.stage.call<Promise<unknown>>(member, ...args)
+        if (tool === 'motion') this.moved = new Promise((done) => (this.endMove = done))
       }
     } catch (error) {
       // What gave way to the user's next line is no trouble.
-      if (turn === this.turn) lines.add('note', (error as Error).message)
+      if (turn === this.turn) this.lines.add('note', (error as Error).message)
     }
   }
 
-  /** She comes close for it: from where she stands nobody would see a kiss. She speaks after it, which takes her mouth. */
-  private async makeFace(face: ExpressionName): Promise<void> {
+  /** She comes close for it: from where she stands nobody would see a kiss. */
+  private async makeFace({ member, args }: Deed): Promise<void> {
     const { stage } = this
+    await this.spoken // Her words take her mouth.
     this.do(null) // Thinking has a face of its own.
     const comes = !this.call && !stage.call<boolean>('viewChanged')
     if (comes) {
       stage.call('closeup')
-      await new Promise((done) => setTimeout(done, COMES))
+      await pause(COMES)
     }
-    stage.call('express', face)
-    await new Promise((done) => setTimeout(done, MAKES_FACE))
+    stage.call(member, ...args)
+    await pause(MAKES_FACE)
     if (comes) stage.call('resetView', false)
   }
 
-  /** What her page has done, in her own words. */
-  private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
-    const answer = inHerWords(result, this.name, this.lang)
-    // After a dance she is where she was.
-    const walked = result.control === 'motion-control' && (this.before.walked || asksCloser(line))
-    this.before = { order: line, answer, walked }
-    void this.say(withoutRepeats(answer, this.told))
-    this.told += ` ${answer}`
-  }
-
-  /** She says whether she can, so she tries first. */
-  private async stepBack(line: string): Promise<void> {
-    const walked = this.stage.call<Promise<CommandResult>>('agentCommand', { action: 'walk', walk: 'back' })
-    const done = walked?.then(() => true).catch(() => false)
-    return this.say(stepLine((await done) ?? false, line))
-  }
-
-  /** What a notice tells besides what she is about to say herself. */
-  besidesHers(notice: string): string {
-    if (notice === this.answering) return ''
-    // Her menus speak English. Her own answer tells the same in the user's language.
-    if (this.obeying !== null && this.lang === 'zh' && langOf(notice) === 'en') return ''
-    return this.obeying !== null && TOLD_TWICE.test(notice) ? '' : withChineseNames(notice)
-  }
-
   /** Hands a line of a call to her page. Null when it isn't hers. */
-  private async handOff(line: string, rowId: string): Promise<HandOffAnswer | null> {
-    const taken = await this.obeyed<HandOffAnswer>('handOff', { text: line, rowId })
-    const menu = this.menus()
-    // Her page reads a person's poses: to it, a dog who is to stand like a human just stands.
-    if (menu && onlyPose(line, menu)) return null
-    if (taken) this.tell(line, taken)
-    return taken
-  }
-
-  /** Hands a line to the agent's body tool. Null when it asks nothing of her looks or poses. */
-  private async useBodyTool(line: string): Promise<BodyAnswer | null> {
-    const request = bodyRequest(line, this.menus(), this.lastDone)
-    const result = request && (await this.obeyed<BodyAnswer>('bodyCommand', request))
-    if (result?.ok) this.lastDone = result.kind
-    return result
+  private handOff(line: string, rowId: string): Promise<HandOffAnswer | null> {
+    return this.obey<HandOffAnswer | null>('handOff', { text: line, rowId }).catch(() => null)
   }
 
   /** What her page has done, once all that it tells the phone meanwhile has come. */
-  private async obeyed<Result extends BodyAnswer | HandOffAnswer>(member: string, request: unknown) {
-    const { turn } = this
-    this.obeying = turn
-    const asked = this.stage.call<Promise<Result | null>>(member, request)?.catch(() => null)
-    this.obeyedLast = Promise.resolve(asked)
-    const result = (await asked) ?? null
-    if (result) this.answering = shownLine(result)
-    await new Promise((done) => setTimeout(done, NOTICES_COME))
-    if (this.obeying === turn) this.obeying = null
-    return result
+  private async obey<Result extends BodyAnswer | HandOffAnswer | null>(
+    member: string,
+    request: unknown,
+  ): Promise<Result> {
+    const asked = this.stage.call<Promise<Result>>(member, request)
+    if (!asked) throw new Error('She isn’t there yet.')
+    this.obeying++
+    this.obeyed = asked.catch(() => {})
+    try {
+      const result = await asked
+      this.answered = result ? shownLine(result) : ''
+      await pause(NOTICES_COME)
+      return result
+    } finally {
+      this.obeying--
+    }
+  }
+
+  /** What her page has done, in her own words. Whoever has announced it tells only what is left to say. */
+  private tell(result: BodyAnswer | HandOffAnswer, lang: Language, isAnnounced: boolean): void {
+    const answer = inHerWords(result, this.name, lang)
+    this.asked = QUESTION.test(answer)
+    if (!isAnnounced || this.asked || result.text.startsWith('Not done'))
+      void this.say(withoutRepeats(answer, this.told))
+    this.told += ` ${answer}`
   }
 
   /** She says a line when she is through with those before it, unless the user speaks first. */
-  say(text: string): Promise<void> {
-    const { turn, spoken } = this
-    this.spoken = spoken.then(() => {
+  say(text: string, turn = this.turn): Promise<void> {
+    this.spoken = this.spoken.then(() => {
       if (turn === this.turn) return this.speak(text, turn)
     })
     return this.spoken
@@ -309,3 +266,9 @@ export class Conversation {
     this.changed()
   }
 }
+
+const QUESTION = /[?？]$/
+
+const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms))
+
+const controlOf = (tool: Tool): HandOffAnswer['control'] => CONTROL[tool] ?? 'motion-control'

@@ -1,7 +1,6 @@
 import { type Language, langOf } from '../../src/body/sentence'
 import type { HandOffAnswer } from '../../src/page/hand-off'
-import { withChineseNames } from './chinese'
-import { NOTHING_TO_WEAR } from './replies'
+import { withChineseNames } from './chinese-names'
 
 /** A result that her page gives the voice model or the agent. */
 type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnswer, 'cancelled'>>
@@ -9,7 +8,7 @@ type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnsw
 const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^she is (?:moving|dancing) now: .*/i, 'Here you are!'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
-  [/^This character has no look rules\b.*/, NOTHING_TO_WEAR[0]],
+  [/^This character has no look rules\b.*/, 'I have nothing but my fur to wear. It goes with everything!'],
   [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],
   [/\bThis character\b/g, 'I'],
   [/, so this is the closest\. Here is the closest:/, '. Here is the closest:'],

@@ -41,6 +41,8 @@ export interface Settings {
   /** 1, 0.75 or 0.5. */
   opacity: number
   service: ServicePace
+  /** In a call her words come before their sound, not with it. */
+  wordsFirst: boolean
   /** The pose of the library that she was last told to take here; empty when the chat may have changed it. */
   pose: string
   /** My Poses that were given other names, by id, and the poses of the library that they were. */
@@ -60,19 +62,19 @@ const MOODS: Named = [
   ['talk', 'Talking'],
 ]
 const QUALITIES: Named = [
-  ['minimal', 'Saves battery'],
-  ['balanced', 'Balanced'],
-  ['quality', 'Best picture'],
+  ['minimal', 'Simple, saves battery'],
+  ['balanced', 'Good'],
+  ['quality', 'Best'],
 ]
 const SERVICES: readonly (readonly [ServicePace, string])[] = [
-  ['quick', 'Quickly'],
-  ['slow', 'Too slowly'],
-  ['none', 'Not at all'],
+  ['quick', 'Answers in time'],
+  ['slow', 'Answers too late'],
+  ['none', 'Switched off'],
 ]
 const OPACITIES: readonly (readonly [number, string])[] = [
-  [1, 'Solid'],
-  [0.75, 'Light'],
-  [0.5, 'Sheer'],
+  [1, 'Not at all'],
+  [0.75, 'A little'],
+  [0.5, 'Half'],
 ]
 
 /** Everything the app can ask of her now, as menus; one without an entry is left out. */
@@ -308,23 +310,34 @@ function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCat
     settings.naps = id === 'true'
   }
   const napping: Named = [
-    ['true', 'She may nap'],
+    ['true', 'May nap'],
     ['false', 'Stays awake'],
   ]
+  const captions: readonly (readonly [boolean, string])[] = [
+    [true, 'Just before she says them'],
+    [false, 'While she says them'],
+  ]
   return [
-    { title: 'Picture', choices: oneOf(QUALITIES, settings.quality, quality) },
+    { title: 'Quality of the picture', choices: oneOf(QUALITIES, settings.quality, quality) },
     {
-      title: 'On the chat she is',
+      title: 'See-through over the chat',
       choices: oneOf(OPACITIES, studio.opacity, (value) => stage.call('opacity', value)),
     },
     {
-      title: 'In a call her instinct answers',
+      title: 'Help from outside',
+      note: 'In a call a service outside the phone helps her to follow you. Without its help she does what she can by herself.',
       choices: oneOf(SERVICES, settings.service, (pace) => {
         settings.service = pace
         stage.serve(pace)
       }),
     },
-    { title: 'Left alone', choices: oneOf(napping, String(settings.naps), naps) },
+    {
+      title: 'In a call her words are written',
+      choices: oneOf(captions, settings.wordsFirst, (value) => {
+        settings.wordsFirst = value
+      }),
+    },
+    { title: 'When you are away she', choices: oneOf(napping, String(settings.naps), naps) },
   ]
 }
 

@@ -1,10 +1,9 @@
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { keptEntry } from '../kept-entry'
-import { bodyRequest } from './body-requests'
+import { askAgent } from './ask-agent'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'
-import { lineOf } from './her-words'
 import { Lines } from './lines'
 import { LookPictures } from './look-pictures'
 import { type Menu, menusOf, type Settings } from './menus'
@@ -38,7 +37,7 @@ let presence = 'arriving…'
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
 const stage = new StageLink(stageAddress(), hear)
-const conversation = new Conversation(stage, lines, name, () => catalogue, showMood)
+const conversation = new Conversation(stage, lines, name, () => catalogue, showMood, askAgent)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
@@ -48,6 +47,7 @@ const sheet = new Sheet(
   find('sheet-close'),
   () => {
     keepSettings()
+    conversation.voice.wordsFirst = settings.wordsFirst
     allowNaps()
     refresh()
     showWhole()
@@ -74,6 +74,7 @@ stage.frame.addEventListener('load', () => {
   allowNaps()
   stage.call('opacity', settings.opacity)
   stage.serve(settings.service)
+  conversation.voice.wordsFirst = settings.wordsFirst
   stage.call('visible', true)
 })
 
@@ -105,13 +106,9 @@ find('composer').addEventListener('submit', (event) => {
   const text = field.value.trim()
   field.value = ''
   showMood()
-  if (bodyRequest(text, catalogue, null)?.action === 'body-pose') {
-    settings.pose = ''
-    // From close by only her face could be seen.
-    stage.call('resetView', false)
-    showWhole()
-  }
-  if (text) void conversation.answer(text)
+  if (!text) return
+  settings.pose = '' // It may be about to change.
+  conversation.answer(text).catch((error: Error) => lines.add('note', error.message))
 })
 
 function keptSettings(): Settings {
@@ -121,6 +118,7 @@ function keptSettings(): Settings {
     naps: true,
     opacity: 1,
     service: 'quick',
+    wordsFirst: true,
     pose: '',
     renamed: {},
   }
@@ -215,7 +213,7 @@ function hear(message: StageMessage): void {
       lines.add('trouble', String(message.message))
       break
     case 'notice':
-      if (message.user) tell(conversation.besidesHers(String(message.message)))
+      if (message.user) tell(String(message.message))
       break
     case 'photo':
       lines.addPhoto(`/photos/${message.id}.png`)
@@ -231,7 +229,7 @@ function hear(message: StageMessage): void {
       if (!conversation.calling) status('online')
       break
     case 'commentary':
-      void conversation.say(lineOf(String(message.text), name))
+      conversation.comment(String(message.text))
       break
     case 'look':
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))
@@ -256,6 +254,7 @@ function hear(message: StageMessage): void {
 /** What is still under way is shown while it is; anything else stays in the chat. */
 function tell(message: string): void {
   if (!message) return
+  if (!isUnderWay(message) && !conversation.besidesHers(message)) return
   if (!isUnderWay(message)) lines.add('note', message)
   sheet.tell(message)
   showStatus()

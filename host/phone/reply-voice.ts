@@ -3,7 +3,8 @@ import type { StageLink } from './stage-link'
 const RATE = 24_000 // samples a second
 const SLICE = 12_000 // samples: half a second, so that a reply reaches her as a live one does
 const LEAD = 0.15 // seconds between asking for a reply's first sound and hearing it
-const AHEAD = 600 // ms that words come before their sound, as those of a live reply do: gestures need the time
+/** Words of a live reply come before their sound, which gives her gestures time; those of a slow line with it. */
+const AHEAD = 600 // ms
 /** Some engines let no sound begin long after a tap, and leave whoever asks for it without an answer. */
 const WAKES = 300 // ms
 
@@ -24,6 +25,8 @@ export class ReplyVoice {
   private endLine = () => {}
   private words: ReturnType<typeof setTimeout>[] = []
   private newest = 0
+  /** Whether words come before their sound. */
+  wordsFirst = true
 
   private film: MediaStreamAudioDestinationNode | undefined
 
@@ -60,7 +63,7 @@ export class ReplyVoice {
     if (turn !== this.newest || pcm.length === 0 || context.state !== 'running') return false
     this.cut()
     this.words = timed(text, (1000 * pcm.length) / RATE).map((word) =>
-      setTimeout(heard, 1000 * LEAD + word.startMs - AHEAD, word),
+      setTimeout(heard, 1000 * LEAD + word.startMs - (this.wordsFirst ? AHEAD : 0), word),
     )
     return this.play(context, pcm)
   }
