@@ -2,8 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { STYLES } from '../src/body/styling-options'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Question, QuestionBody } from '../src/companion/question'
-import { likeliest, Mind } from './mind/mind'
+import { type Chances, likeliest, Mind } from './mind/mind'
 import { examplesFor, examplesOf } from './mind/read-examples'
+import { grouped, wantsIn } from './mind/wants'
 
 /** How the service answers: in time, too late to count, or not at all. */
 export type ServicePace = 'quick' | 'slow' | 'none'
@@ -28,7 +29,7 @@ const TOPICS: ReadonlyMap<string, Topic> = new Map<string, Topic>([
   ['reply.face', { of: REPLY, examples: 'speaking' }],
   ['gestures.motion', { of: ['clause_0', 'clause_1', 'clause_2'] }],
   ['look.look', { of: ['request'], byWords: true }],
-  ['body.wants', { of: BODY, examples: 'wants' }],
+  ['body.wants', { of: BODY }],
   ['body.look_style', { of: BODY, examples: 'styles' }],
   ['body.look_colour', { of: BODY, examples: 'colours' }],
   ['body.look_garment', { of: BODY, examples: 'garments' }],
@@ -57,7 +58,11 @@ async function answer(kind: string, { state, questions }: QuestionBody): Promise
       ? { of: [`clause_${clause[1]}`], examples: 'gestures' }
       : TOPICS.get(`${kind}.${name}`)
     const text = topic?.of.map((said) => Object(state)[said] ?? '').join('. ')
-    if (topic && text) answers[name] = await judge(text, question, topic)
+    if (!topic || !text) continue
+    answers[name] =
+      name === 'wants'
+        ? answerOf(grouped(await wantsIn(text), (want) => want.split(' ')[0]))
+        : await judge(text, question, topic)
   }
   return answers
 }
@@ -77,6 +82,10 @@ async function judge(text: string, question: Question, { examples, byWords }: To
     examples: examplesFor(Object.keys(options), known),
     byWords,
   })
+  return answerOf(chances)
+}
+
+function answerOf(chances: Chances): object {
   const [choice, confidence] = likeliest(chances)
   return { choice, confidence, probabilities: Object.fromEntries(chances) }
 }

@@ -56,7 +56,7 @@ export async function think(line: string, situation: Situation): Promise<Thought
     return { ...talk(inLanguage(about(topic, situation))), task: TASKS[topic] ?? 'think' }
   const found = (await Promise.all(orders.map((order) => deedsOf(order, situation)))).flat()
   // "Turn around, I want to see the back" names one move twice.
-  const deeds = found.filter((deed, i) => idOf(deed) === undefined || idOf(deed) !== idOf(found[i - 1]))
+  const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]))
   const [deed] = deeds
   if (!deed) return talk(inLanguage(answerTo(reasonAgainst(orders[0].tool, situation.menu))))
   const says = deeds.some(({ tells }) => tells) ? '' : inLanguage(wordsFor(deed.tool))
@@ -89,7 +89,7 @@ async function deedsOf(
     case 'face':
       return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
     case 'motion': {
-      const clip = await clipFor(line, menu, last.map(idOf))
+      const clip = await clipFor(line, menu, last.map(nameOf))
       return clip ? [command(tool, { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() })] : []
     }
     case 'closer':
@@ -108,8 +108,11 @@ async function deedsOf(
   }
 }
 
-/** What a deed chose from what she has. */
-const idOf = (deed: Deed | undefined): string | undefined => Object(deed?.args[0]).id
+/** What a deed is, whenever it is asked for. */
+const nameOf = ({ args: [asked] }: Deed): unknown => {
+  const { id, walk, action, prompt } = Object(asked) as AvatarCommand
+  return prompt ?? id ?? walk ?? action ?? asked
+}
 
 const command = (tool: Tool, asked: AvatarCommand): Deed => ({ tool, member: 'agentCommand', args: [asked] })
 

@@ -1,5 +1,5 @@
-import { likeliest, Mind } from '../mind/mind'
-import { examplesOf } from '../mind/read-examples'
+import { likeliest } from '../mind/mind'
+import { CLAUSES, grouped, wantsOf } from '../mind/wants'
 
 /** What does a deed: a tool of the agent's, or a control of the app's own. */
 export type Tool =
@@ -33,51 +33,60 @@ export interface Heard {
   readonly topic: string
 }
 
-const SENTENCES = /(?<=[.!?] |[。！？；])/
-/** Where one wish may end and the next begin. */
-const BETWEEN = /(,? (?:and then|and|then|but|while) |, |[，]|然后|再(?!来)| \+ )/i
+/** What may part two wishes within a clause, or only two things that somebody tells of. */
+const AND = /((?:,? and then|,? and|,? then| while| \+) )/i
 /** "Dance in a red dress": she dresses first. */
 const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
 
-/** A part of a line counts for itself when it is as sure as that, and the line isn't surely talk. */
+/** A part of a clause counts for itself when it is as sure as that, and the clause isn't surely talk. */
 const SURE = { order: 0.6, talk: 0.8 }
 /** Said one after the other, these make one look or one pose. */
 const TOGETHER: ReadonlySet<string> = new Set(['look', 'pose'])
 
-const EXAMPLES = examplesOf('wants')
-const OPTIONS = Object.fromEntries(Object.keys(EXAMPLES).map((want) => [want, '']))
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
 export async function hear(line: string): Promise<Heard> {
-  const heard = await Promise.all(line.split(SENTENCES).map(hearSentence))
-  return { orders: heard.flatMap(({ orders }) => orders), topic: heard.at(-1)!.topic }
-}
-
-async function hearSentence(line: string): Promise<Heard> {
   const whole = await judge(line)
-  const orders = (await dressedFirst(line)) ?? (await ordersIn(line))
-  // "That again but green" is one wish.
-  const isSeveral = orders.length > 1 && orders.every(({ tool }) => tool !== 'again')
-  const isTalk = whole.tool === 'talk'
-  if (isSeveral && !(isTalk && whole.chance > SURE.talk)) return { orders, topic: '' }
-  return whole.tool === 'talk'
-    ? { orders: [], topic: whole.topic }
-    : { orders: [{ tool: whole.tool, line }], topic: '' }
+  const pieces = line.split(CLAUSES)
+  const clauses = pieces.filter((_, i) => i % 2 === 0)
+  const orders: Order[] = []
+  for (const [i, found] of (await Promise.all(clauses.map(ordersIn))).entries()) {
+    const [first, ...others] = found
+    const last = orders.at(-1)
+    if (first && last?.tool === first.tool && TOGETHER.has(first.tool)) {
+      orders[orders.length - 1] = { ...last, line: last.line + pieces[2 * i - 1] + first.line }
+    } else if (first) orders.push(first)
+    orders.push(...others)
+  }
+  // One wish is told in all that was said around it: "I'm cold, put a coat on". So is "that again, but green".
+  const isOne = orders.length === 1 || orders.some(({ tool }) => tool === 'again')
+  return {
+    orders: isOne && whole.tool !== 'talk' ? [{ tool: whole.tool, line }] : orders,
+    topic: whole.topic,
+  }
 }
 
-async function ordersIn(line: string): Promise<readonly Order[]> {
-  const pieces = line.split(BETWEEN)
-  const parts = await Promise.all(pieces.filter((_, i) => i % 2 === 0).map(judge))
+async function ordersIn(clause: string): Promise<readonly Order[]> {
+  const whole = await judge(clause)
+  const dressed = await dressedFirst(clause)
+  if (dressed) return dressed
+  const pieces = clause.split(AND)
   const orders: Order[] = []
-  for (const [i, { tool, chance, line }] of parts.entries()) {
-    if (tool === 'talk' || chance < SURE.order) continue
+  for (const [i, piece] of pieces.entries()) {
+    if (i % 2 === 1 || pieces.length === 1) continue
+    const { tool, chance } = await judge(piece)
     const last = orders.at(-1)
-    if (last?.tool !== tool || !TOGETHER.has(tool)) orders.push({ tool, line })
-    else orders[orders.length - 1] = { tool, line: last.line + pieces[2 * i - 1] + line }
+    if (tool === 'talk' || chance < SURE.order) continue
+    if (last?.tool !== tool || !TOGETHER.has(tool)) orders.push({ tool, line: piece })
+    else orders[orders.length - 1] = { tool, line: last.line + pieces[i - 1] + piece }
   }
-  return orders
+  if (orders.length > 1 && !isTalk(whole)) return orders
+  return whole.tool === 'talk' || whole.chance < SURE.order ? [] : [{ tool: whole.tool, line: clause }]
 }
+
+const isTalk = ({ tool, chance }: { readonly tool: string; readonly chance: number }): boolean =>
+  tool === 'talk' && chance > SURE.talk
 
 async function dressedFirst(line: string): Promise<readonly Order[] | null> {
   const { deed, clothes } = DRESSED.exec(line)?.groups ?? {}
@@ -93,12 +102,10 @@ async function dressedFirst(line: string): Promise<readonly Order[] | null> {
 
 async function judge(said: string) {
   const line = said.trim()
-  const chances = await (await Mind.open()).chances(line, { options: OPTIONS, examples: EXAMPLES })
-  const tools = new Map<Tool | 'talk', number>()
-  for (const [want, chance] of chances) tools.set(toolOf(want), (tools.get(toolOf(want)) ?? 0) + chance)
-  const [tool, chance] = likeliest(tools)
-  const [topic] = likeliest(new Map([...chances].filter(([want]) => toolOf(want) === 'talk')))
-  return { line, tool: tool as Tool | 'talk', chance, topic: topic.replace('chat ', '') }
+  const wants = await wantsOf(line)
+  const [tool, chance] = likeliest(grouped(wants, toolOf))
+  const [topic] = likeliest(new Map([...wants].filter(([want]) => toolOf(want) === 'talk')))
+  return { line, tool, chance, topic: topic.replace('chat ', '') }
 }
 
 function toolOf(want: string): Tool | 'talk' {

@@ -17,9 +17,9 @@ export interface Example extends Sentence {
  * How much of what makes two sentences alike is their meaning; the rest is their words. So many examples have half the
  * words that people use, and theirs tell more.
  */
-const MEANING = { most: 0.6, half: 800 }
+const MEANING = { most: 0.6, half: 2500 }
 /** How freely an example may be taken for another option than its own. */
-const DOUBT = 0.05
+const DOUBT = 0.1
 /** How much surer a better score makes: the more others there are, the more of them have some chance. */
 const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
 
@@ -125,20 +125,36 @@ function shares(scores: ArrayLike<number>): readonly number[] {
   return odds.map((each) => each / all)
 }
 
-function dot(a: Meaning, b: Meaning): number {
-  let sum = 0
-  for (let i = 0; i < a.length; i++) sum += a[i] * b[i]
-  return sum
+type Numbers = Float32Array | Float64Array
+
+/** Of the first numbers of both; four sums at once, since none waits for another. */
+function dot(a: Numbers, b: Numbers, length = a.length): number {
+  let [p, q, r, s] = [0, 0, 0, 0]
+  let i = 0
+  for (; i + 3 < length; i += 4) {
+    p += a[i] * b[i]
+    q += a[i + 1] * b[i + 1]
+    r += a[i + 2] * b[i + 2]
+    s += a[i + 3] * b[i + 3]
+  }
+  for (; i < length; i++) p += a[i] * b[i]
+  return p + q + r + s
 }
+
+/** Rows that are solved side by side: each of the rows before them is fetched once for all. */
+const TOGETHER = 32
 
 /** Solves `matrix` · x = `wanted` for a symmetric, positive matrix, which it overwrites. Gives x row by row. */
 function solve(matrix: readonly Float64Array[], wanted: readonly (readonly number[])[]): Float32Array {
-  for (const [i, row] of matrix.entries()) {
-    for (let j = 0; j <= i; j++) {
+  for (let from = 0; from < matrix.length; from += TOGETHER) {
+    const to = Math.min(matrix.length, from + TOGETHER)
+    for (let j = 0; j < to; j++) {
       const other = matrix[j]
-      let rest = row[j]
-      for (let k = 0; k < j; k++) rest -= row[k] * other[k]
-      row[j] = i === j ? Math.sqrt(rest) : rest / other[j]
+      for (let i = Math.max(from, j); i < to; i++) {
+        const row = matrix[i]
+        const rest = row[j] - dot(row, other, j)
+        row[j] = i === j ? Math.sqrt(rest) : rest / other[j]
+      }
     }
   }
   const width = wanted[0]?.length ?? 0

@@ -109,7 +109,9 @@ export class Mind {
 }
 
 /** The option that is most likely meant, and how likely. */
-export const likeliest = (chances: Chances): readonly [option: string, chance: number] =>
-  [...chances].reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0])
+export const likeliest = <Option extends string>(
+  chances: ReadonlyMap<Option, number>,
+): readonly [option: Option, chance: number] =>
+  [...chances].reduce((best, next) => (next[1] > best[1] ? next : best))
 
 const hash = (text: string): string => createHash('sha256').update(text).digest('base64')

@@ -15,16 +15,11 @@ export function examplesOf(name: string): Examples {
   return examples
 }
 
-/** Those of the options that are offered, also under their id in a list of several kinds, as "clip:wave" is "wave". */
-export function examplesFor(options: readonly string[], examples: Examples): Examples {
-  const ofKind = (option: string) =>
-    Object.entries(examples).filter(([known]) => known === option || known.split(' ')[0] === option)
-  const known = (option: string) =>
-    [ofKind(option), ofKind(option.replace(/^clip:/, ''))].find(({ length }) => length)
-  return Object.fromEntries(
-    options.map((option) => [option, known(option)?.flatMap(([, sentences]) => sentences) ?? []]),
+/** Those of the options that are offered. "clip:wave" is a "wave", where nothing else is called by the whole name. */
+export const examplesFor = (options: readonly string[], examples: Examples): Examples =>
+  Object.fromEntries(
+    options.map((option) => [option, examples[option] ?? examples[option.replace(/^clip:/, '')] ?? []]),
   )
-}
 
 function readFrom(name: string): Examples {
   const text = readFileSync(new URL(`examples/${name}.txt`, import.meta.url), 'utf8')

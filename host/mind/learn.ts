@@ -1,0 +1,13 @@
+import { readdirSync } from 'node:fs'
+import { Mind } from './mind'
+import { examplesOf } from './read-examples'
+import { wantsOf } from './wants'
+
+/** Reads all examples once, ahead of the first who talks to her: it takes some seconds. */
+const mind = await Mind.open()
+await wantsOf('hello')
+for (const file of readdirSync(new URL('examples', import.meta.url))) {
+  const examples = examplesOf(file.replace('.txt', ''))
+  const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))
+  if (file !== 'wants.txt') await mind.chances('hello', { options, examples })
+}
