@@ -119,7 +119,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
       await phone.choose('Looks', slot.charAt(0).toUpperCase() + slot.slice(1), label)
       expect((await phone.catalogue()).current[`texture:${slot}`], label).toBe(id)
     }
-    await phone.choose('Settings', 'On the chat she is', 'Sheer')
+    await phone.choose('Settings', 'See-through over the chat', 'Half')
     expect((await phone.catalogue()).studio.opacity).toBe(0.5)
     await phone.page.close()
   })
@@ -131,7 +131,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
     await phone.choose('Looks', 'Light', 'Soft studio')
     const { current: chosen } = await phone.catalogue()
     expect(chosen).toMatchObject({ expression: 'happy', lighting: 'soft' })
-    await phone.choose('Settings', 'On the chat she is', 'Sheer')
+    await phone.choose('Settings', 'See-through over the chat', 'Half')
 
     const again = await Phone.open(character, phone.page)
     expect((await again.catalogue()).current).toEqual(chosen)

@@ -27,11 +27,14 @@ export class Kept {
     this.isNew = true
   }
 
+  /** Whoever can't write here works it out again at the next start. */
   async save(): Promise<void> {
     if (!this.isNew) return
     this.isNew = false
+    const copy = `${this.file}.${crypto.randomUUID()}`
     await mkdir(dirname(this.file), { recursive: true })
-    await writeFile(`${this.file}.${process.pid}`, serialize(this.numbers))
-    await rename(`${this.file}.${process.pid}`, this.file)
+      .then(() => writeFile(copy, serialize(this.numbers)))
+      .then(() => rename(copy, this.file))
+      .catch((error: Error) => console.warn(`What was learned isn’t kept: ${error.message}`))
   }
 }
