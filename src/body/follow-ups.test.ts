@@ -74,6 +74,7 @@ describe('after she has put on a red dress', () => {
     ['I love it!', DRESS],
     ["that's not bad", DRESS],
     ['no', DRESS],
+    ['no thanks', DRESS],
     ['my sister has blue shoes', DRESS],
   ])('%s → %s', async (line, worn) => {
     await say(line)
@@ -135,6 +136,7 @@ it('says so when something has to go that nobody spoke of', async () => {
 it.each([
   ['a nicer one', 'Arms crossed'],
   ["I don't like it", undefined],
+  ['no thanks', 'Hands on hips'],
 ])('after a pose, means the pose: %s', async (line, pose) => {
   const before = her.wears()
   await say('strike a pose')

@@ -5,7 +5,7 @@ import { type BodyIntent, classifyBody, type IntentContext, type Studio } from '
 import { isStillPosition, OF_OTHERS } from './body-phrases'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
-import { consentOf } from './consent'
+import { consentOf, declines } from './consent'
 import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
 import {
@@ -137,6 +137,8 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   const consent = isAnswer ? consentOf(sentence) : null
   if (consent && offering) return { kind: 'consent', answer: consent }
   if (consent === 'yes' && asking) return { kind: 'save', target: asking }
+  // She keeps on what she doesn't save. "Not that one" would turn it down.
+  if (asking && declines(sentence)) return { kind: 'consent', answer: 'no', target: asking }
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)

@@ -114,9 +114,13 @@ function reasonFor(lang: Language | undefined, music: string, hour: number, styl
 }
 
 /** Answers her offer. Without one a no still keeps on what she wears, and a yes is to nothing: null. */
-export async function answerOffer(stylist: Stylist, { answer, lang }: BodyPlan): Promise<StyleResult | null> {
+export async function answerOffer(
+  stylist: Stylist,
+  { answer, lang, target }: BodyPlan,
+): Promise<StyleResult | null> {
   const { offering } = stylist
   stylist.offering = null
+  if (answer !== 'yes' && target === 'pose') return done(worded(lang, 'Okay.', '好的。'))
   if (answer !== 'yes') return done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
   if (!offering) return null
   const prompt = OFFERS.get(offering.style)?.words ?? offering.style
