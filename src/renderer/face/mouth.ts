@@ -66,6 +66,7 @@ const INTENSITY_EASE = 60 // ms
 const QUIETEST = 0.58 // articulation of the softest voice
 /** How far the faintest vowel opens her mouth, beside a stressed one. */
 const MUMBLED = 0.4
+const BOLD = 1.1 // vowels are shown larger than life
 const SMALL_PICTURE = Object.freeze({ from: 850, to: 300 }) // her height on screen, pixels
 const SMALL_BOOST = 0.22
 const JAW = Object.freeze({ usual: 0.065, smallBoost: 0.17 })
@@ -90,7 +91,9 @@ export function moveMouth(
   smooth.intensity = approach(smooth.intensity, unit(state.intensity), elapsed, INTENSITY_EASE)
   const articulation = QUIETEST + (1 - QUIETEST) * smooth.intensity
   const boost = unit((SMALL_PICTURE.from - height) / (SMALL_PICTURE.from - SMALL_PICTURE.to))
-  const stress = Math.min(1, (MUMBLED + (1 - MUMBLED) * smooth.intensity) * (1 + SMALL_BOOST * boost))
+  // On the plain voice level the weights themselves tell how loud she is.
+  const stress = state.lipSyncSource ? MUMBLED + (1 - MUMBLED) * smooth.intensity ** 2 : 1
+  const vowelGain = Math.min(1, stress * (BOLD + SMALL_BOOST * boost))
   const ease = EASE[state.lipSyncSource ?? 'fallback']
   for (const viseme of VISEMES) {
     const target = wanted(state, viseme)
@@ -107,7 +110,7 @@ export function moveMouth(
     if (viseme === 'sil' || weight < UNSEEN) continue
     const jaw = VOWEL_JAW[viseme]
     const held = viseme === 'PP' || viseme === 'FF'
-    const shown = held ? weight : weight * free * (jaw === undefined ? articulation : stress)
+    const shown = held ? weight : weight * free * (jaw === undefined ? articulation : vowelGain)
     if (channels.has(visemeChannel(viseme))) {
       setChannel(weights, visemeChannel(viseme), shown)
       openVowels += (jaw ?? 0) * shown
