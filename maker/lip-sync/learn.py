@@ -9,7 +9,7 @@ import sys
 
 import numpy as np
 
-PASSES = 12
+PASSES = 14
 BATCH = 512
 PACE = 0.003
 DECAY = 1e-4

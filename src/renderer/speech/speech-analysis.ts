@@ -18,9 +18,12 @@ const SAME_RUN = 0.02 // seconds between two slices that still follow each other
 const FULL_VOICE = 12 // intensity per loudness
 
 const SILENCE = VISEMES.indexOf('sil')
+const LIPS = VISEMES.indexOf('PP')
 
 /** How much likelier (as a logarithm) other shapes must be than a steady one. */
 const CHANGE = 1
+/** How much likelier shut lips are taken to be: a "p" that is missed is seen sooner than one too many. */
+const SHUT_LIPS = 0.7
 
 /** Finds the mouth shapes in reply audio. It belongs in a worker. */
 export class NativeSpeechAnalysis {
@@ -81,6 +84,7 @@ export class NativeSpeechAnalysis {
     const { frames, settled } = this
     const open = frames.slice(settled)
     const scores = open.map((_, i) => this.net.judge(frames, settled + i))
+    for (const score of scores) score[LIPS] += SHUT_LIPS
     const shapes = steadyShapes(scores, this.shown, CHANGE)
     const known = Math.max(0, open.length - CONTEXT)
     this.shown = shapes[known - 1] ?? this.shown

@@ -4,7 +4,7 @@ import { BANDS, type VoiceFrame } from './voice-bands'
 /** How many frames before and after a sound help to tell it. A "p" is silent until its burst, 80 ms after the lips met. */
 export const CONTEXT = 6
 /** The width of each layer, from the input to the visemes. */
-export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 160, 48, VISEMES.length])
+export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 256, 64, VISEMES.length])
 
 interface Layer {
   /** By input. */

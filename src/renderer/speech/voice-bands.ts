@@ -56,8 +56,8 @@ export class VoiceBands {
 
 /** How loud people's bands usually are beside their own average, decades. */
 const ANYBODY: readonly number[] = Object.freeze([
-  -0.8, -0.03, -0.11, 0.01, 0.04, -0.06, -0.13, -0.04, -0.03, -0.05, -0.01, 0.06, 0.22, 0.25, 0.25, 0.14,
-  0.18, 0.09, -0.01, 0.02,
+  -0.86, 0.06, -0.05, 0.03, 0.04, -0.03, -0.08, -0.02, -0.02, -0.02, 0.04, 0.06, 0.19, 0.19, 0.15, 0.07, 0.11,
+  0.08, 0.03, 0.04,
 ])
 /** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
 const ACQUAINTANCE = 100
