@@ -23,8 +23,8 @@ import { type Language, TEACHERS } from './voices'
 const SLICE = 0.4 // seconds of speech that arrive at once
 const SENTENCES_A_CALL = 4 // then the voice is new again
 const PAUSE = 0.25 // seconds between two sentences
-const NOISY = 0.5 // share of the calls
-const NOISE = Object.freeze({ loudest: -3, softest: -30 }) // dB beside the speech
+const NOISY = 0.35 // share of the calls
+const NOISE = Object.freeze({ loudest: -6, softest: -30 }) // dB beside the speech
 /** Played so much faster or slower, a voice is another person's. */
 const PERSON = Object.freeze({ slowest: 0.85, fastest: 1.22 })
 const TIMES = 2 // that each recording of a person is heard

@@ -46,6 +46,7 @@ export const TEACHERS: readonly Teacher[] = [
   built('en-gb+f5', 230, 65, 'english'),
   built('en-us+Annie', 165, 50, 'english'),
   built('en+f3', 250, 60, 'english', 2),
+  built('en-us+f4', 80, 55, 'english', 2),
   built('en-gb+Alicia', 180, 50, 'english'),
   built('es+f4', 155, 62, 'spanish', 2),
   built('es-419+f3', 180, 55, 'spanish', 2),

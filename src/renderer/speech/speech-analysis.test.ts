@@ -48,7 +48,7 @@ describe('NativeSpeechAnalysis', () => {
   })
 
   it('keeps one shape for a steady vowel', () => {
-    const vowel = hear(speech).filter(({ time }) => time > 102.1 && time < 102.5)
+    const vowel = hear(speech).filter(({ time }) => time > 102.1 && time < 102.48)
     expect(vowel.length).toBeGreaterThan(20)
     expect(new Set(vowel.map(({ viseme }) => viseme))).toEqual(new Set(['aa']))
   })

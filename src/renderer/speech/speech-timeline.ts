@@ -120,10 +120,9 @@ class Schedule<T extends { readonly time: number }> {
   put(items: readonly T[]): void {
     if (items.length === 0) return
     const [from, to] = [items[0].time - SAME, items.at(-1)!.time + SAME]
-    if (this.pending.length > 0 && from < this.pending.at(-1)!.time)
-      this.pending = this.pending.filter(({ time }) => time < from || time > to)
-    const before = this.pending.findLastIndex(({ time }) => time < from) + 1
-    this.pending.splice(before, 0, ...items)
+    const before = this.pending.filter(({ time }) => time < from)
+    const after = this.pending.filter(({ time }) => time > to)
+    this.pending = [...before, ...items, ...after]
     const last = this.pending[0].time + LONGEST
     while (this.pending.at(-1)!.time > last) this.pending.pop()
   }
