@@ -1,4 +1,4 @@
-import { asksToStand } from '../companion/asked-motion'
+import { asksToStand, ordersIn } from '../companion/asked-motion'
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
 import { type BodyIntent, classifyBody, type IntentContext, type Studio } from './body-intent'
@@ -99,8 +99,9 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
   }
   const intent = classifyBody(sentence, context)
-  const [, posture = ''] = (intent?.kind === 'motion' && !asksToStand(order) && AND_THEN.exec(order)) || []
-  const posed = posture ? rulesPlan(posture, context) : null
+  // "Sit down and wave": the move is left to others.
+  const [first] = (intent?.kind === 'motion' && !asksToStand(order) && ordersIn(order)) || []
+  const posed = first ? rulesPlan(first, context) : null
   if (posed?.kind === 'pose') return posed
   // "A red dress and no earrings" may be about somebody else, while she wears what she wore all day.
   if (!intent && change && !change.isColour && !change.back)
@@ -108,9 +109,6 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
   return { ...said, ...intent, ...certainty(order, intent, context) }
 }
-
-/** "Sit down and wave": the move is left to others. */
-const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再)).+/i
 
 /** "A cuter one", after a pose. */
 const ANY_ONE = /\b((?:an?|another) (?:[\w-]+ ){1,2})one(?=[ .!?]*(?:please)?[ .!?]*$)/i

@@ -97,6 +97,21 @@ export function soleMotion(line: string, clips: ClipTable): string | null {
   return beside.every((word) => !word || ASKING.has(word) || /^\d+$/.test(word)) ? asked : null
 }
 
+/** "Sit down and wave", "坐下然后挥挥手": one order after another. */
+const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再))(.+)$/i
+
+/** The first order of a line that goes on with another one, and what follows it. */
+export const ordersIn = (line: string): readonly [first: string, rest: string] | null => {
+  const [, first, rest] = AND_THEN.exec(line) ?? []
+  return rest ? [first, rest] : null
+}
+
+/** The motion that a line asks for after something else. */
+export function motionAfter(line: string, clips: ClipTable): string | null {
+  const orders = ordersIn(withoutHesitation(line))
+  return orders && (askedMotion(orders[1], clips) ?? motionAfter(orders[1], clips))
+}
+
 const ENCORE = /(?: (?:it|that|this))?,? (?:again|one more time|once more)$/i
 const REPEAT = new RegExp(
   [

@@ -15,6 +15,7 @@ import { getsDown } from './feet/clip-feet'
 import type { FootingGoal } from './feet/footing'
 import { KickFeet } from './feet/kick-feet'
 import { walks } from './feet/measures'
+import type { SeatedMove } from './in-seat'
 import { loadLibrary, prepare } from './load-clips'
 import { isMidway } from './midway'
 import type { ClipEntry } from './motion-library'
@@ -49,6 +50,10 @@ export interface PlayOptions {
   untouched?: boolean
   arm?: ArmRequest | null
   rest?: RestHook | null
+  /** Only as she does it where she sits: she doesn't get up for it. */
+  stays?: boolean
+  /** Told before the clip takes all of her: whoever holds her in a pose lets go. */
+  takesOver?(): void
 }
 
 /** A greeting on her: which bones move, and what puts the arm's own roots on her shoulder. By bone. */
@@ -108,6 +113,8 @@ export interface MotionAction {
   readonly authoredHands: readonly (Frame | null)[] | null
   readonly gesture: Greeting | null
   readonly arm: ArmGesture | null
+  /** What she does of the clip where she sits; null when it has all of her. */
+  readonly seat: SeatedMove | null
   /** The change that her feet step towards. */
   goal: FootingGoal | null
   /** How she gets to where the clip begins while her feet step there. */

@@ -10,6 +10,7 @@ import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
 import { blendHands } from './blend-hands'
 import { clipSeconds } from './clip'
 import { landing, liftedFoot } from './feet/clip-feet'
+import { showSeated } from './in-seat'
 import { blendPoses, keyframe, overlay, rawFrame, sampleClip } from './keyframes'
 import type { TalkingTorso } from './talking-torso'
 
@@ -36,7 +37,7 @@ interface Shown extends ShowOptions {
 }
 
 /** One moment of a clip by itself. `position` is its place among the keyframes, null on a way back. */
-interface Moment {
+export interface Moment {
   now: number
   /** Clip time, seconds. */
   seconds: number
@@ -53,7 +54,7 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
   const end = action.arm?.to ?? length
   const elapsed = player.elapsed(now)
   const finished = !action.loop && action.until === null && elapsed >= end
-  if (finished && (action.gesture || action.arm)) {
+  if (finished && (action.gesture || action.arm || action.seat)) {
     options.show(action.from, now)
     player.finish(now, { immediate: !action.midway })
     return false
@@ -118,6 +119,7 @@ export function momentOf(player: Avatar3DMotion, action: MotionAction, now: numb
 function blendIn(player: Avatar3DMotion, action: MotionAction, moment: Moment): Shown {
   if (action.arm) return { pose: gesturingArm(player, action, moment) }
   if (action.gesture) return { pose: greeting(player, action, moment) }
+  if (action.seat) return { pose: showSeated(player, action, action.seat, moment) }
   if (action.untouched) return untouched(player, action, moment)
   if (action.base) return { pose: talking(player, action, action.base, moment) }
   return whole(player, action, moment)

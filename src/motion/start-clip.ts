@@ -10,6 +10,7 @@ import { PACES } from '../skeleton/paces'
 import { type ArmGesture, armSpec } from './arm-gesture'
 import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
 import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
+import { seatedMove } from './in-seat'
 import { keyframe, overlay } from './keyframes'
 import type { ClipEntry } from './motion-library'
 import { isFinger } from './prepare-clip'
@@ -27,7 +28,7 @@ const RELAXED = Object.freeze({ leftHand: 'Hnd.l.pose1', rightHand: 'Hnd.r.pose1
 
 /**
  * What plays from here on, taking over from the frames she is in. Null when this rig cannot do the
- * one-arm gesture asked for. Reads the rig, and leaves it in her current frames.
+ * one-arm gesture asked for, or she would have to get up and isn't to. Reads the rig, and leaves it in her current frames.
  */
 export function makeAction(
   player: Avatar3DMotion,
@@ -40,6 +41,11 @@ export function makeAction(
   const { avatar } = library
   const talk = options.talk ?? false
   const untouched = options.untouched ?? false
+
+  const isOver = talk || untouched || options.base || options.arm || clip.gesture
+  const seat = isOver ? null : seatedMove(player, entry, clip)
+  if (!seat && options.stays) return null
+  if (!seat) options.takesOver?.()
 
   let arm: ArmGesture | null = null
   if (options.arm && !talk && !clip.gesture) {
@@ -55,7 +61,7 @@ export function makeAction(
   const offset = clamp(options.offset || 0, 0, until ?? length * LATEST_START)
   const before = talk && player.active?.talk ? player.active : null
   const base = !untouched && options.base?.length === library.bones.length ? options.base : null
-  const whole = !arm && !gesture && !talk && !base && !untouched
+  const whole = !arm && !gesture && !talk && !base && !untouched && !seat
   const authored = clip.animatesFingers || untouched ? null : authoredHands(player, entry)
   const { span, wait, goal, way } = whole
     ? approach(player, clip, reverse ? length - offset : offset, authored, start)
@@ -87,11 +93,12 @@ export function makeAction(
     rest: untouched ? null : (options.rest ?? null),
     restShare: before?.restShare ?? null,
     fromBounds: avatar.bounds.clone(),
-    bounds: arm ? null : sweptBounds(player, clip),
+    bounds: arm || seat ? null : sweptBounds(player, clip),
     framed: false,
     authoredHands: authored,
     gesture,
     arm,
+    seat,
     goal,
     way,
     swing: null,

@@ -11,7 +11,11 @@ export function agentHost(page: Page): AgentHost {
     catalogue: () => page.studios.catalogue(),
     motion: page.avatar?.motion ?? null,
     queue: page.queue,
-    isBegun: (motion) => isBegun(page, motion),
+    isBegun(motion) {
+      const clip = page.avatar?.motion?.clips.get(motion)
+      // Its first call for it is about the same words; the next one wants it again.
+      return clip !== undefined && isBegun(page, clip) && page.call.exchange.call('motion')
+    },
     action: (action) => agentAction(page, action),
     body: (request) => bodyCommand(page, request.action, request.prompt),
     move: async () => {

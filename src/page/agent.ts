@@ -25,7 +25,8 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   }
   if (!kind || !page.avatar?.motion?.clips.has(id)) throw new Error('Motion is not installed')
   if (page.reduce) throw new Error('Reduce Motion is on, so she keeps still')
-  page.studios.releasePoseControl()
+  // What she does where she sits leaves her in her pose.
+  if (!sits(page)) page.studios.releasePoseControl()
   page.instinct?.notePerformed(id)
   if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
   await playing(page, id)
@@ -41,6 +42,19 @@ async function playing(page: Page, id: string): Promise<void> {
     await sleep(CHECK_EVERY)
   }
 }
+
+/** Where she is, or is on her way to: she sits, kneels or lies there. */
+export function sits({ avatar }: Page): boolean {
+  const { footing, current } = avatar?.options ?? {}
+  const frames = wayOf(avatar)?.target ?? current
+  return footing != null && frames !== undefined && footing.sits(frames)
+}
+
+/** She is on her way down. What she is to do there waits. */
+export const sitsDown = (page: Page): boolean => wayOf(page.avatar) !== null && sits(page)
+
+const wayOf = (avatar: Page['avatar']) =>
+  avatar?.poseDirector?.transition ?? avatar?.options?.transition ?? null
 
 /** Ends what she performs: a clip, or a show of looks. */
 export function stopHer({ moods, studios }: Page): void {
@@ -63,7 +77,7 @@ export function automaticAction(page: Page, action: RigAction): void {
   const [, kind, id = ''] = /^(motion|pose):(.*)$/s.exec(action) ?? []
   if (kind) {
     if (page.studios.bodyHeld()) return
-    if (kind === 'motion') page.moods.playClip(id)
+    if (kind === 'motion') page.moods.playClip(id, false, true)
     else page.studios.choose('body', id || page.usualLook.body || STANDING, { automatic: true })
     return
   }

@@ -13,6 +13,8 @@ export class Exchange {
   private replies: readonly number[] = []
   private began = Number.NEGATIVE_INFINITY
   private readonly said = new Map<string, Piece>()
+  /** The clips that she has begun for these words. */
+  readonly moves = new Set<string>()
   /** What the agent's calls have asked of the same words. */
   private readonly called = new Set<string>()
 
@@ -51,6 +53,7 @@ export class Exchange {
   }
 
   forget(): void {
+    this.moves.clear()
     this.called.clear()
     this.began = Number.NEGATIVE_INFINITY
     this.replies = []

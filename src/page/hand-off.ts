@@ -7,7 +7,7 @@ import { messageOf } from './bridge'
 import { rowOf } from './call'
 import { lastChange } from './last-change'
 import type { Page } from './page'
-import { claimMotion } from './promises'
+import { doRest, noteMotion } from './promises'
 import { type MotionResult, markPerformed, moved, notMoved } from './walks'
 
 const TEXT = 700 // characters
@@ -51,7 +51,10 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   const walk = () => asked && call.walks.walkTurn(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
   const result = await waitFor(() => route?.handOff({ turnId: turn }, call.walks.meant(words)) ?? null)
-  if (result?.handled) return result
+  if (result?.handled) {
+    if (result.ok) doRest(page)
+    return result
+  }
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
   return motion ? handedMotion(page, motion, ids, asksToStand(words)) : null
@@ -96,10 +99,11 @@ async function handedMotion(
   const last = instinct?.lastPerformed()?.id ?? null
   const action = instinct?.actionFor(`action:${motion}`, avatar, last) ?? ''
   if (!action.startsWith('motion:')) return notMoved('she has no motion like that')
-  claimMotion(page)
-  for (const id of ids) {
-    turns?.claim(id, 'motion')
-    markPerformed(page, id)
+  const id = action.slice('motion:'.length)
+  noteMotion(page, id)
+  for (const turn of ids) {
+    turns?.claim(turn, 'motion')
+    markPerformed(page, turn)
   }
   if (upright) getUp(page)
   try {
@@ -107,7 +111,6 @@ async function handedMotion(
   } catch (error) {
     return notMoved(messageOf(error))
   }
-  const id = action.slice('motion:'.length)
   const label = player.clips.get(id)?.label || id
   const doing = /danc|sway|groove/i.test(`${id} ${label}`) ? 'dancing' : 'moving'
   return moved(`She is ${doing} now: ${label}`)

@@ -22,7 +22,7 @@ import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue } from '../talk/talk-motio
 import type { TurnBreaks } from '../talk/turn-breaks'
 import type { TalkFeed } from '../talk/words/talk-feed'
 import type { PageAddress, ProposedLook } from './address'
-import { automaticAction } from './agent'
+import { automaticAction, sits, sitsDown } from './agent'
 import { createAskInstinct } from './ask-instinct'
 import { decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
@@ -219,6 +219,8 @@ export class Page {
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
       feels: () => this.feels,
+      sits: () => sits(this),
+      sitsDown: () => sitsDown(this),
       takeOver: () => {
         const { held, transition } = this.avatar?.poseDirector ?? {}
         // A way that she is still on would go on after the clip.

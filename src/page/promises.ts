@@ -1,6 +1,7 @@
+import { motionAfter } from '../companion/asked-motion'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
-import { agentAction, automaticAction, getUp } from './agent'
+import { agentAction, automaticAction, getUp, sits } from './agent'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
@@ -16,7 +17,7 @@ const POSTURES: ReadonlyMap<string, string> = new Map([
  */
 export function keepPromise(page: Page, action: RigAction, promise: string, upright: boolean): boolean {
   const posture = postureIn(page, action, promise)
-  if (posture) return takePosture(page, posture)
+  if (posture) return takePosture(page, posture) || doRest(page)
   const clip = page.avatar?.motion?.clips.get(action.replace(/^motion:/, ''))
   if (!clip) {
     if (action.startsWith('pose:') && isAnswered(page, null)) return false
@@ -24,7 +25,7 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
     return true
   }
   if (isAnswered(page, clip)) return false
-  claimMotion(page)
+  noteMotion(page, clip.id)
   if (upright) getUp(page)
   agentAction(page, action).catch(() => {}) // Something newer has replaced it.
   return true
@@ -40,10 +41,8 @@ function postureIn({ avatar, instinct }: Page, action: RigAction, promise: strin
 
 /** Has the body route put her into it, unless the user's words have. False when she is there already. */
 function takePosture(page: Page, words: string): boolean {
-  const { avatar, call, studios } = page
-  const { footing, current } = avatar?.options ?? {}
-  const isSeat = words === POSTURES.get('action:sit')
-  if (isAnswered(page, null) || (footing && current && footing.sits(current) === isSeat)) return false
+  const { call, studios } = page
+  if (isAnswered(page, null) || sits(page) === (words === POSTURES.get('action:sit'))) return false
   const { latest } = call.exchange
   // Her own word for it is less than what the user asked for: "sit down and cross your legs".
   const heard = latest && studios.route?.handOff({ turnId: latest.id }, latest.text)
@@ -53,31 +52,38 @@ function takePosture(page: Page, words: string): boolean {
   return true
 }
 
+/** "Sit down and wave": she sits already, or soon will. */
+export function doRest(page: Page): boolean {
+  const { avatar, call, instinct } = page
+  const clips = avatar?.motion?.clips
+  const motion = clips && motionAfter(call.exchange.latest?.text ?? '', clips)
+  const action = motion && instinct?.actionFor(`action:${motion}`, avatar)
+  return action?.startsWith('motion:') === true && keepPromise(page, action, `action:${motion}`, false)
+}
+
 /** Whether the user's wish has moved her, or will: a promise adds only what the same words ask for besides. */
-function isAnswered({ call, studios, instinct }: Page, clip: NamedClip | null): boolean {
-  const { route } = studios
-  const isDone = clip !== null && clip.id === instinct?.lastPerformed()?.id
+function isAnswered(page: Page, clip: NamedClip | null): boolean {
+  const { call, studios } = page
+  if (clip && isBegun(page, clip)) return true
   return call.exchange.pieces.some(({ id, text }) => {
-    const done = route?.turns.kind(id) ?? null
-    const kind = done ?? route?.rules(text)?.kind ?? 'motion'
+    const done = studios.route?.turns.kind(id) ?? null
+    const kind = done ?? studios.route?.rules(text)?.kind ?? 'motion'
     if (kind === 'motion' && done === null) return false
-    return clip === null || !isNamed(clip, text) || (kind === 'motion' && isDone)
+    return clip === null || !isNamed(clip, text)
   })
 }
 
 const isNamed = (clip: NamedClip, text: string): boolean =>
   longestName(motionWords(text), clip) !== '' || (isDance(clip) && /danc|跳.{0,3}舞/i.test(text))
 
-/** The other roads find the user's words answered. */
-export function claimMotion({ call, studios }: Page): void {
+/** She moves for the user's words: the other roads find them answered. */
+export function noteMotion({ call, studios }: Page, clip: string): void {
+  call.exchange.moves.add(clip)
   for (const { id } of call.exchange.pieces) studios.route?.turns.claim(id, 'motion')
 }
 
-/** Whether the user's words have her do this motion already. The agent's first call for it is about the same words. */
-export function isBegun({ avatar, call, instinct, studios }: Page, id: string): boolean {
-  const { latest } = call.exchange
-  const clips = avatar?.motion?.clips
-  const [asked, done] = [clips?.get(id), clips?.get(instinct?.lastPerformed()?.id ?? '')]
-  if (!latest || !asked || !done || studios.route?.turns.kind(latest.id) !== 'motion') return false
-  return (asked === done || (isDance(asked) && isDance(done))) && call.exchange.call('motion')
+/** Whether she has begun a clip for the user's latest words, or another dance for "dance". */
+export function isBegun({ avatar, call }: Page, clip: NamedClip): boolean {
+  const begun = [...call.exchange.moves].map((id) => avatar?.motion?.clips.get(id))
+  return begun.some((one) => one && (one.id === clip.id || (isDance(one) && isDance(clip))))
 }

@@ -1,4 +1,5 @@
 import type { ActEntry } from '../body/acts'
+import { sits } from './agent'
 import type { Page } from './page'
 import { sleep } from './sleep'
 
@@ -15,9 +16,8 @@ const FLOURISH: Keyframe = { filter: 'brightness(1.5) saturate(1.3) blur(1.5px)'
 const FLOURISH_TIMING = { duration: 460, easing: 'ease-in-out' }
 const PLAIN: Keyframe = { filter: 'brightness(1) saturate(1) blur(0)' }
 
-const CLIP_LASTS = 1200 // ms, for a clip that doesn't tell its length
-const CLIP_LIMIT = 2600 // ms
-const CHECKS = 60
+const CLIP_LIMIT = 2.6 // seconds of a clip
+const LONGEST = 10_000 // ms, for a clip that doesn't come
 const CHECK_EVERY = 16 // ms
 
 /** Opens an acted feeling with the first of its clips that she has, or with a beat of the stage. */
@@ -39,17 +39,17 @@ export async function flourish({ reduce }: Page): Promise<void> {
   await sleep(BEAT_LASTS)
 }
 
+/** Done once she has shown enough of the clip. Its own clock waits while she gets up for it. */
 async function playOpening(page: Page, id: string): Promise<void> {
-  const { avatar } = page
-  page.studios.releasePoseControl()
-  if (!page.moods.playClip(id)) return
-  const isActive = () => avatar?.motion?.active?.id === id
-  for (let check = 0; check < CHECKS && page.avatar === avatar && !isActive(); check++) {
+  const { avatar, moods } = page
+  if (!sits(page)) page.studios.releasePoseControl()
+  if (!moods.playClip(id)) return
+  const player = avatar?.motion
+  const end = performance.now() + LONGEST
+  while (page.avatar === avatar && moods.isTrick(id) && performance.now() < end) {
+    if (player?.active?.id === id && player.elapsed(performance.now()) >= CLIP_LIMIT) return
     await sleep(CHECK_EVERY)
   }
-  const { frames, fps } = (isActive() && avatar?.motion?.active?.clip) || { frames: [], fps: 0 }
-  const length = frames.length > 1 && fps > 0 ? (1000 * (frames.length - 1)) / fps : CLIP_LASTS
-  await sleep(Math.min(CLIP_LIMIT, length))
 }
 
 function moveStage(keyframes: Keyframe[], timing: KeyframeAnimationOptions): void {

@@ -181,9 +181,10 @@ export function createMotionQueue({
   async function playedWhole(id: string, { motion }: QueueHost): Promise<boolean> {
     const action = motion?.active
     if (!motion || action?.id !== id) return false
-    const end = now() + length(action) + OVERTIME
+    const begun = now()
     while (motion.active === action) {
-      if (now() > end) return false
+      // Its own clock waits while she gets up for it.
+      if (now() > Math.max(begun, action.clockAt || 0) + length(action) + OVERTIME) return false
       await sleep(pollMs)
     }
     return motion.lastFinished === action

@@ -67,6 +67,10 @@ export interface MoodHost {
   atEase(): boolean
   /** A feeling is on her face. */
   feels(): boolean
+  /** She sits, kneels or lies. Nothing but a trick or a nap is worth getting up for. */
+  sits?(): boolean
+  /** She is on her way down. A clip waits, or she would turn round halfway. */
+  sitsDown?(): boolean
   /** A clip takes her over, also out of a pose that she was held in. */
   takeOver(): void
   post<Type extends keyof MoodMessages>(type: Type, fields: MoodMessages[Type]): void
@@ -88,13 +92,20 @@ interface Playing {
   action: MotionAction | null
 }
 
+/** A clip that waits for the next frame. One that `stays` is left out where she would have to get up for it. */
+interface Trick {
+  readonly id: string
+  readonly loop: boolean
+  readonly stays: boolean
+}
+
 /** Chooses the clips that move her: tricks first, then her mood, naps and the small things in between. */
 export class MoodDirector {
   mood: MoodName = 'idle'
   private index = 0
   private next = 0
   private played = false
-  private trick: { readonly id: string; readonly loop: boolean } | null = null
+  private trick: Trick | null = null
   private playing: Playing | null = null
   private ambientAt = Number.POSITIVE_INFINITY
   private napsAllowed = true
@@ -145,12 +156,15 @@ export class MoodDirector {
     this.host.schedule()
   }
 
-  /** Makes a clip the next thing she does. It starts with the next frame. False when she has no such clip. */
-  playClip(id: string, loop = false): boolean {
+  /**
+   * Makes a clip the next thing she does. It starts with the next frame. False when she has no such clip. A clip that
+   * `stays` only shows a mood: she doesn't get up for it.
+   */
+  playClip(id: string, loop = false, stays = false): boolean {
     if (!this.host.player()?.clips.has(id)) return false
     this.stir()
     this.halt()
-    this.trick = { id, loop }
+    this.trick = { id, loop, stays }
     this.host.repaint()
     return true
   }
@@ -174,11 +188,11 @@ export class MoodDirector {
     if (this.playing && !isBusy(player)) this.ended(player, now)
     // Her words need her arms, whether or not the app tells that she talks.
     if (this.playing?.reason === 'ambient' && this.host.gestures() && this.host.voice() >= SILENT) this.halt()
-    if (reduce || isBusy(player)) return
+    if (reduce || isBusy(player) || this.host.sitsDown?.()) return
     if (this.trick) {
-      const { id, loop } = this.trick
+      const { trick } = this
       this.trick = null
-      this.start(player, id, 'trick', loop)
+      this.start(player, trick.id, 'trick', trick)
       return
     }
     if (this.startMood(player, now) || this.mood !== 'idle') return
@@ -215,13 +229,20 @@ export class MoodDirector {
     if (free && clips.length > 0) this.start(player, this.pick(clips), 'ambient')
   }
 
-  private async start(player: Player, id: string, reason: Reason, loop = false): Promise<void> {
+  private async start(
+    player: Player,
+    id: string,
+    reason: Reason,
+    { loop, stays }: Pick<Trick, 'loop' | 'stays'> = { loop: false, stays: reason !== 'nap' },
+  ): Promise<void> {
     const playing: Playing = { id, reason, action: null }
     this.playing = playing
-    let problem = `${id} didn't start`
-    this.host.takeOver()
+    const sits = this.host.sits?.() === true
+    let problem = sits && stays ? '' : `${id} didn't start`
+    if (!sits) this.host.takeOver()
     try {
-      const started = await player.play(id, { loop })
+      const seated = sits && { stays, takesOver: () => this.host.takeOver() }
+      const started = await player.play(id, { loop, ...seated })
       // Replaced or stopped while its file was loading: nobody waits for it any more.
       if (this.playing !== playing) return
       if (started) {
@@ -234,7 +255,7 @@ export class MoodDirector {
       problem = `${id}: ${error instanceof Error ? error.message : String(error)}`
     }
     if (this.playing === playing) this.forget()
-    this.host.post('warning', { message: problem })
+    if (problem) this.host.post('warning', { message: problem })
   }
 
   /** The player has neither a clip nor one on its way: what the page started is over. */

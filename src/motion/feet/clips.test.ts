@@ -5,6 +5,7 @@ import { perform } from '../../../maker/person/acting/act'
 import { ACTOR, FLESH } from '../../../maker/sarah/actor'
 import { SITTING } from '../../../maker/sarah/clips/floor'
 import { RUNNING, WALK } from '../../../maker/sarah/clips/gaits'
+import { CLAP, WAVE } from '../../../maker/sarah/clips/greetings'
 import { HAPPY_JUMP } from '../../../maker/sarah/clips/joys'
 import { NAP } from '../../../maker/sarah/clips/nap'
 import { POSED_BONES } from '../../../maker/sarah/posed-joints'
@@ -48,6 +49,29 @@ it('walks, runs and jumps off from any place without sliding a foot that bears h
       const faults = faultsOf(sarah.options.bones, await sarah.record({ clip: id }))
       expect(faults.get('foot slides'), `${id} out of ${stance}`).toBeUndefined()
     }
+  }
+})
+
+it('does where she sits what leaves her legs alone and takes no hand off the floor', async () => {
+  const sarah = await sarahWithClips([WAVE, CLAP, HAPPY_JUMP])
+  const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
+  const hand = sarah.options.bones.findIndex(({ name }) => name === 'hand.r')
+  const heights = (moments: readonly Moment[], bone: number) =>
+    moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]).y)
+  for (const [stance, clip, rises] of [
+    ['Ps004.sit', WAVE, false],
+    ['Ps004.sit', HAPPY_JUMP, true],
+    ['Ps008.kneel', CLAP, false],
+    // On all fours.
+    ['Ps009.crawl', WAVE, true],
+  ] as const) {
+    await sarah.record({ stance })
+    const moments = await sarah.record({ clip: clip.id })
+    const [low, ...later] = heights(moments, hips)
+    expect(Math.max(...later) - low > 0.1, `${clip.id} in ${stance}`).toBe(rises)
+    if (rises) continue
+    expect(Math.max(...heights(moments, hand)) - low).toBeGreaterThan(0.2)
+    expect(faultsOf(sarah.options.bones, moments).get('leaps')).toBeUndefined()
   }
 })
 
