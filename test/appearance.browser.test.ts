@@ -348,7 +348,8 @@ it('comes in her usual look when neither the clothes she wore last nor the store
     message: 'Her last look could not be loaded',
     user: true,
   })
-  expect(await late.until('look')).toHaveProperty('selection', {})
+  // The app goes on keeping the coat.
+  expect((await late.messages()).filter(({ selection }) => selection)).toEqual([])
   const heard = (await late.messages()).length
   await late.page.evaluate(() => (window as unknown as { answerAll(): void }).answerAll())
   await expect

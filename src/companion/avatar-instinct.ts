@@ -1,10 +1,10 @@
 import { isChosen } from '../options/artist-gate'
 import type { FaceDirector } from '../renderer/face/face-director'
 import { EXPRESSIONS, expressionNames, type FaceFrame } from '../renderer/face/felt-expressions'
+import { type Timers, withinAwake } from '../renderer/patience'
 import { AccountReminders } from './account-reminders'
 import { asksToStand } from './asked-motion'
 import { CompanionController } from './avatar3d-companion'
-import { bounded, type Clock } from './bounded'
 import { CallHistory } from './call-history'
 import type { CaptionRow } from './caption-row'
 import type { AskInstinct, DecisionRequest, DecisionResult } from './decisions'
@@ -37,7 +37,7 @@ export interface InstinctOptions {
   perform(action: RigAction, answered: Answered): unknown
   /** Somebody sees her, so she may act. */
   visible(): boolean
-  readonly clock: Clock
+  readonly clock: Timers & { now(): number }
   random(): number
   /** A line for the log. */
   log(text: string): void
@@ -143,7 +143,7 @@ export class AvatarInstinct {
     if (!this.mayAct()) return
     const { sessionEpoch } = this
     this.warming = true
-    const answer = await bounded(this.options.decide({ kind: 'warm' }), WAIT.warm, this.options.clock)
+    const answer = await this.inTime(this.options.decide({ kind: 'warm' }), WAIT.warm)
     if (sessionEpoch !== this.sessionEpoch || !this.active) return
     const state = answer?.state ?? 'unavailable'
     this.warming = false
@@ -399,9 +399,14 @@ export class AvatarInstinct {
   /** A question whose answer comes in time or not at all. */
   private async decide(request: DecisionRequest): Promise<DecisionResult | null> {
     const limit = request.kind === 'listen' ? WAIT.listen : WAIT.reply
-    const result = await bounded(this.options.decide(request), limit, this.options.clock)
+    const result = await this.inTime(this.options.decide(request), limit)
     if (result) this.reminders.notice(result.state)
     return result
+  }
+
+  /** What comes later is dropped. */
+  private inTime(answer: Promise<DecisionResult | null>, ms: number): Promise<DecisionResult | null> {
+    return withinAwake(ms, answer, 'No answer', { timers: this.options.clock }).catch(() => null)
   }
 }
 

@@ -1,3 +1,4 @@
+import { request } from '../renderer/patience'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack, PreparedClip } from './clip'
 import { type ClipEntry, localAddress, readMotions } from './motion-library'
@@ -10,7 +11,7 @@ const FRESH: RequestInit = { cache: 'no-cache' }
 export async function loadLibrary(player: Avatar3DMotion, address: string): Promise<void> {
   const url = localAddress(address, new URL(location.href))
   if (!url) throw new Error('Motion library must be local')
-  const response = await fetch(url, FRESH)
+  const response = await request(url, FRESH)
   if (!response.ok) throw new Error('Motion library unavailable')
   const { clips, idleFace } = readMotions(await response.json(), url)
   player.idleFace = idleFace
@@ -42,7 +43,7 @@ async function readClip(player: Avatar3DMotion, entry: ClipEntry): Promise<Prepa
 }
 
 async function fetchPack(entry: ClipEntry): Promise<unknown> {
-  const response = await fetch(entry.url, FRESH)
+  const response = await request(entry.url, FRESH)
   if (!response.ok) throw new Error('Could not load motion')
   if (/\.cmo$/i.test(new URL(entry.url).pathname)) {
     const { decodeMotionClip } = await import('./motion-codec')

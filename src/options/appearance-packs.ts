@@ -1,4 +1,4 @@
-import { request } from '../renderer/textures/arrival'
+import { request } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 
 /** One thing of a pack that a look may choose. */

@@ -19,6 +19,19 @@ it('never fails a store call, and drops what it cannot post', async () => {
   expect(() => post('awake', {})).not.toThrow()
 })
 
+it('waits for no store for ever, and asks once more for what it only reads', async () => {
+  vi.useFakeTimers()
+  const asked: string[] = []
+  handlers({
+    store: { postMessage: ({ method }: { method: string }) => new Promise(() => asked.push(method)) },
+  })
+  const replies = Promise.all([store({ method: 'poses-list' }), store({ method: 'poses-delete', id: 'a' })])
+  await vi.advanceTimersByTimeAsync(60_000)
+  for (const reply of await replies) expect(reply).toEqual({ ok: false, error: 'The app doesn’t answer.' })
+  expect(asked).toEqual(['poses-list', 'poses-delete', 'poses-list'])
+  vi.useRealTimers()
+})
+
 it('saves a pose only as the library has it', async () => {
   const calls: unknown[] = []
   const spec = { mode: 'new', name: 'A', reply: '', spine: { bend: 10 } } as const

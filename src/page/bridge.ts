@@ -1,5 +1,6 @@
 import type { LookSelection } from '../options/look-selection'
 import type { PoseStoreCall, PoseStoreReply } from '../poses/studio/my-poses-store'
+import { Unanswered, withinAwake } from '../renderer/patience'
 import type { MenuCatalogue } from '../stage/menus'
 import type { MoodMessages } from '../stage/moods'
 
@@ -79,12 +80,22 @@ export function tellUser(message: string): void {
   if (message) post('notice', { message, user: true })
 }
 
+const READS = /-(list|get)$/
+/** How long an app may take to keep a photo, its largest thing. */
+const PATIENCE = 15_000 // ms awake
+
 /** Asks one of the app's stores. Never fails: what goes wrong comes back as `ok` false and an `error`. */
 export async function store(call: StoreCall): Promise<StoreReply> {
   const stores = handler('store')
   if (!stores) return { ok: false, error: 'Not available here.' }
+  const ask = async () => stores.postMessage(call) as Promise<StoreReply | null | undefined>
+  const answer = () => withinAwake(PATIENCE, ask(), 'The app doesn’t answer.')
   try {
-    const reply = (await stores.postMessage(call)) as StoreReply | null | undefined
+    const reply = await answer().catch((error: unknown) => {
+      // What only reads can be asked again.
+      if (error instanceof Unanswered && READS.test(call.method)) return answer()
+      throw error
+    })
     return reply ?? { ok: false, error: 'No answer.' }
   } catch (error) {
     return { ok: false, error: messageOf(error) }

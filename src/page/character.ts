@@ -1,3 +1,4 @@
+import { request, Unanswered } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 import { messageOf } from './bridge'
 
@@ -24,11 +25,11 @@ export const characterFolder = (slug: string): string => `/character/${slug}/`
  * Reads a downloaded character's information record or, for one that has none, her folder's manifest.
  * Fails with a message for the user.
  */
-export async function characterInfo(slug: string, request: typeof fetch = fetch): Promise<CharacterInfo> {
-  const record = await request(`/info/${slug}.json`).catch(unreachable)
+export async function characterInfo(slug: string, ask: typeof fetch = request): Promise<CharacterInfo> {
+  const record = await ask(`/info/${slug}.json`).catch(unreachable)
   // An app may answer that there is none, or that it has no such file.
   if (record.ok && record.status !== 204) return fromRecord(await record.json().catch(damaged))
-  const manifest = await request(`${characterFolder(slug)}manifest.json`).catch(unreachable)
+  const manifest = await ask(`${characterFolder(slug)}manifest.json`).catch(unreachable)
   if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
   return fromManifest(await manifest.json().catch(damaged))
 }
@@ -40,6 +41,7 @@ function unreachable(reason: unknown): never {
 
 /** Fails with a line for the user first, and then the reason as a programmer needs it. */
 export function damaged(reason: unknown): never {
+  if (reason instanceof Unanswered) unreachable(reason)
   throw new Error(`This character's file is damaged. ${messageOf(reason)}`)
 }
 

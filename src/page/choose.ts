@@ -1,4 +1,6 @@
-import { HAND_KEYS, isHeld } from '../options/look-selection'
+import { HAND_KEYS, isHeld, type LookSelection } from '../options/look-selection'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { PageAddress } from './address'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
@@ -111,5 +113,13 @@ export function resetLook(page: Page): boolean {
 export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
   // These belong to the phone, not to the look.
   const { performance: _performance, playTransitions: _transitions, followCursor: _cursor, ...kept } = look
-  post('look', { selection: kept, catalogue: page.studios.catalogue() })
+  const missing = page.avatar ? missingColours(page.avatar, page.address) : {}
+  post('look', { selection: { ...missing, ...kept }, catalogue: page.studios.catalogue() })
+}
+
+/** The colours of the look that she was to come in, when their list never came: she hasn't given them up. */
+export function missingColours({ appearance }: Avatar3D, { look }: PageAddress): LookSelection {
+  if (!appearance?.indexURL || appearance.packs.length > 0) return {}
+  const colours = Object.entries(look ?? {}).filter(([key]) => key.startsWith('texture:'))
+  return Object.fromEntries(colours) as LookSelection
 }

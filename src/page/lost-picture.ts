@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import { afterAwake } from '../renderer/awake-time'
+import { afterAwake } from '../renderer/patience'
 import { tellUser } from './bridge'
 
 /** A phone that gives the graphics back does so within a moment of being looked at. */

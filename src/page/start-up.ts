@@ -6,7 +6,7 @@ import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo, damaged } from './character'
-import { keepForNextTime } from './choose'
+import { keepForNextTime, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
@@ -22,13 +22,12 @@ export async function startUp(page: Page): Promise<void> {
   try {
     avatar = createAvatar(page)
     await loadAvatar(page, avatar)
-    const dressed = await dress(page, avatar)
+    await dress(page, avatar)
     if (!avatar.poseDirector) post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
     const warm = warmUp(avatar, () => sleep(0))
     await page.studios.open()
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
-    if (!dressed) keepForNextTime(page)
     await warm
   } catch (error) {
     page.avatar = null
@@ -72,13 +71,14 @@ async function loadAvatar(page: Page, avatar: Avatar3D): Promise<void> {
   tellRefusals(page, avatar)
 }
 
-/** A colour or face whose file is broken: she is back in what she wore, and that is the look to keep. */
+/** A colour or face that can't be had: she is back in what she wore, and that is the look to keep. */
 function tellRefusals(page: Page, { appearance }: Avatar3D): void {
   if (!appearance) return
-  appearance.onRefusal = ({ label }) => {
+  const kept = Object.values(page.address.look ?? {})
+  appearance.onRefusal = ({ id, label }) => {
     post('notice', { message: `${label} could not be loaded`, user: true })
-    // Until she is here, the app's look is the better one: a file may be there at the next start.
-    if (page.avatar) keepForNextTime(page)
+    // One that she came in stays kept: its file may be there at the next start.
+    if (!kept.includes(id)) keepForNextTime(page)
   }
 }
 
@@ -96,20 +96,21 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
 }
 
 /**
- * Puts on the look the app kept for her, or her usual one, and waits for its textures. False when the
- * look that was meant can't be had and she wears another.
+ * Puts on the look the app kept for her, or her usual one, and waits for its textures. When that can't be had she wears
+ * another for this start, and the app keeps what it has.
  */
-async function dress(page: Page, avatar: Avatar3D): Promise<boolean> {
+async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   const { look: kept } = page.address
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
-  if (await wears(page, avatar, kept ?? page.usualLook)) return true
-  tellUser('Her last look could not be loaded')
-  if (kept && (await wears(page, avatar, page.usualLook))) return false
+  const comes = await wears(page, avatar, kept ?? page.usualLook)
+  const isWhole = comes && Object.keys(missingColours(avatar, page.address)).length === 0
+  if (!isWhole) tellUser('Her last look could not be loaded')
+  if (comes) return
+  if (kept && (await wears(page, avatar, page.usualLook))) return
   // What she came in is here, or she wouldn't have loaded.
   if (avatar.options) page.wear(avatar.options, {})
   await avatar.resources?.update(page.quality, avatar.height, true)
-  return false
 }
 
 /** Puts a look on her. False when a file of it can't be had. */

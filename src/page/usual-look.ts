@@ -1,4 +1,5 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { request } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 import type { ProposedLook } from './address'
 
@@ -6,9 +7,9 @@ import type { ProposedLook } from './address'
 export const STANDING = 'Ps007.stand'
 
 /** The look a character usually wears, from the app's defaults; an empty look when it has none for her. */
-export async function usualLook(slug: string, request: typeof fetch = fetch): Promise<ProposedLook> {
+export async function usualLook(slug: string, ask: typeof fetch = request): Promise<ProposedLook> {
   try {
-    const response = await request('/default-appearance.json')
+    const response = await ask('/default-appearance.json')
     const looks: unknown = response.ok ? await response.json() : {}
     const look = isRecord(looks) && Object.hasOwn(looks, slug) ? looks[slug] : {}
     if (!isRecord(look)) return {}

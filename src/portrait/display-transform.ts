@@ -1,4 +1,5 @@
 import { Data3DTexture, HalfFloatType, LinearFilter, RGBAFormat, ShaderChunk } from 'three'
+import { request } from '../renderer/patience'
 import { FILMIC_CURVE, LOG2_DOMAIN, TABLE_SIDE } from './display-curve'
 import type { DisplayTransform } from './portrait-settings'
 
@@ -57,7 +58,7 @@ export function installFilm(): void {
 }
 
 export async function loadDisplayTable(name: DisplayTransform): Promise<Data3DTexture> {
-  const response = await fetch(`${FOLDER}${name}.rgba16f`)
+  const response = await request(`${FOLDER}${name}.rgba16f`)
   if (!response.ok) throw new Error('The portrait display transform is unavailable.')
   const bytes = await response.arrayBuffer()
   const side = TABLE_SIDE[name]

@@ -1,4 +1,10 @@
-import { bodyFromRecord, type PoseAnswer, type PoseRequest, type WorkerMessage } from './pose-messages'
+import {
+  bodyFromRecord,
+  type PoseAnswer,
+  type PoseProgress,
+  type PoseRequest,
+  type WorkerMessage,
+} from './pose-messages'
 import { PoseProblem } from './solve/pose-solve'
 import type { PoseSpec } from './solve/pose-spec'
 import { PosedBody } from './solve/posed-body'
@@ -17,7 +23,7 @@ export class PoseAnswers {
 
   /** @param letIn Lets the messages in that came meanwhile. */
   constructor(
-    private readonly reply: (answer: PoseAnswer) => void,
+    private readonly reply: (answer: PoseAnswer | PoseProgress) => void,
     private readonly letIn: () => Promise<void>,
   ) {}
 
@@ -55,6 +61,7 @@ export class PoseAnswers {
     while (this.wanted.has(id)) {
       const { done, value } = work.next()
       if (done) return this.reply({ id, ...value })
+      this.reply({ busy: true })
       await this.letIn()
     }
   }

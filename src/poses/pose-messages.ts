@@ -39,6 +39,11 @@ export type PoseRequest = WorkerTask & {
 /** What the page tells the pose worker. A dropped request gets no answer. */
 export type WorkerMessage = PoseRequest | { readonly drop: number }
 
+/** Nothing yet: the worker is at it. */
+export interface PoseProgress {
+  readonly busy: true
+}
+
 export type PoseAnswer =
   | { readonly id: number; readonly angles: JointAngles; readonly report: SolveReport }
   | { readonly id: number; readonly bends: readonly Bends[] }

@@ -1,9 +1,9 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
 import { zeroAngles } from './body/joint-angles'
 import { PoseBody } from './body/pose-body'
 import { PoseAnswers } from './pose-answers'
-import type { PoseAnswer, PoseRequest, WorkerMessage } from './pose-messages'
+import type { PoseAnswer, PoseProgress, PoseRequest, WorkerMessage } from './pose-messages'
 import { PoseProblem } from './solve/pose-solve'
 import { PosedBody } from './solve/posed-body'
 import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
@@ -21,11 +21,12 @@ function fakeWorker() {
   const answered: number[] = []
   const letIn = () => new Promise<void>((done) => setTimeout(done))
   const answers = new PoseAnswers((answer) => {
-    answered.push(answer.id)
+    if ('id' in answer) answered.push(answer.id)
     worker.onmessage({ data: structuredClone(answer) })
   }, letIn)
   const worker = {
-    onmessage: (_: { data: PoseAnswer }) => {},
+    onmessage: (_: { data: PoseAnswer | PoseProgress }) => {},
+    terminate() {},
     onerror: () => {},
     postMessage(request: WorkerMessage) {
       sent.push(request)
@@ -106,6 +107,27 @@ describe('the pose worker', () => {
     for (const { report } of both) expect(report.ok).toBe(true)
     await poses.solve(sarah, {})
     expect(sent).toHaveLength(2)
+  })
+
+  it('is given up when it never says a word, and another one is tried a while later', async () => {
+    vi.useFakeTimers()
+    const { worker, create } = fakeWorker()
+    const { postMessage } = worker
+    const poses = new PoseWorker(create)
+    worker.postMessage = () => {}
+    const solved = poses.solve(sarah, {})
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect((await solved).report.ok).toBe(true)
+    const asked = vi.fn(postMessage)
+    worker.postMessage = asked
+    await poses.solve(sarah, {})
+    expect(asked).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(60_000)
+    const again = poses.solve(sarah, {})
+    await vi.advanceTimersByTimeAsync(1000)
+    await again
+    expect(asked).toHaveBeenCalledOnce()
+    vi.useRealTimers()
   })
 
   it('fails with what is wrong with the pose or the body', async () => {

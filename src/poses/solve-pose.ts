@@ -1,5 +1,12 @@
+import { Unanswered, withinAwake } from '../renderer/patience'
 import type { PoseBody } from './body/pose-body'
-import { type PoseAnswer, type PoseRequest, recordBody, type WorkerTask } from './pose-messages'
+import {
+  type PoseAnswer,
+  type PoseProgress,
+  type PoseRequest,
+  recordBody,
+  type WorkerTask,
+} from './pose-messages'
 import type { PoseProblem, SolvedPose } from './solve/pose-solve'
 import type { PoseSpec } from './solve/pose-spec'
 import type { Bends } from './ways/bent-way'
@@ -21,6 +28,11 @@ export function solveSpec({ problem }: Anatomy, spec: PoseSpec): SolvedPose {
   return problem.solve(spec)
 }
 
+/** The worker tells at each step of its work that it is at it. */
+const SILENCE = 8000 // ms awake
+/** So long after a worker that was silent no other one is tried: each pose would wait for it. */
+const RETRY = 60_000 // ms
+
 /**
  * Solves poses on a worker, which is started with the first one. Without a worker, or when it fails,
  * the same solver runs on this thread with the same result.
@@ -28,7 +40,10 @@ export function solveSpec({ problem }: Anatomy, spec: PoseSpec): SolvedPose {
 export class PoseWorker {
   private worker: Worker | null = null
   private broken = false
+  private silentAt = Number.NEGATIVE_INFINITY
   private serial = 0
+  /** Messages that have come from it. */
+  private heard = 0
   /** The id of the body that the worker has. */
   private sent: string | null = null
   private readonly pending = new Map<number, (answer: PoseAnswer) => void>()
@@ -59,15 +74,23 @@ export class PoseWorker {
     task: WorkerTask,
     signal?: AbortSignal,
   ): Promise<PoseAnswer | null> {
-    if (!problem || this.broken) return null
+    if (!problem || this.broken || performance.now() - this.silentAt < RETRY) return null
     const id = ++this.serial
-    const withBody = () => this.post({ id: id + 0.5, key, ...task, body: recordBody(body) }, signal)
+    const post = (request: PoseRequest) =>
+      withinAwake(SILENCE, this.post(request, signal), 'The pose worker is silent', {
+        pulse: () => this.heard,
+      })
+    const withBody = () => post({ id: id + 0.5, key, ...task, body: recordBody(body) })
     try {
-      let answer = await (this.sent === key ? this.post({ id, key, ...task }, signal) : withBody())
+      let answer = await (this.sent === key ? post({ id, key, ...task }) : withBody())
       if ('missing' in answer) answer = await withBody()
       this.sent = key
       return answer
-    } catch {
+    } catch (error) {
+      if (error instanceof Unanswered) {
+        this.silentAt = performance.now()
+        this.stop()
+      }
       return null
     }
   }
@@ -93,7 +116,9 @@ export class PoseWorker {
 
   private start(): Worker {
     const worker = this.createWorker()
-    worker.onmessage = ({ data }: MessageEvent<PoseAnswer>) => {
+    worker.onmessage = ({ data }: MessageEvent<PoseAnswer | PoseProgress>) => {
+      this.heard++
+      if ('busy' in data) return
       const resolve = this.pending.get(data.id)
       this.pending.delete(data.id)
       resolve?.(data)
@@ -105,6 +130,13 @@ export class PoseWorker {
 
   private fail(): void {
     this.broken = true
+    this.stop()
+  }
+
+  private stop(): void {
+    this.worker?.terminate()
+    this.worker = null
+    this.sent = null
     for (const [id, resolve] of this.pending) resolve({ id, error: 'worker' })
     this.pending.clear()
   }

@@ -1,4 +1,4 @@
-import { MathUtils, type Mesh } from 'three'
+import { LoaderUtils, MathUtils, type Mesh } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../options/character-library'
@@ -8,6 +8,7 @@ import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
+import { fetchFile, fetchPatiently } from './model-files'
 import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
@@ -127,7 +128,19 @@ async function loadModel(
   })
   // Packs mostly bring surroundings of their own.
   const room = options.appearanceLibrary ? null : drawRoom(avatar, loader)
-  const [gltf] = await Promise.all([loader.loadAsync(address), room])
+  // The loader tells which file it lacks, but not why.
+  let lost: unknown
+  loader.register((parser) => {
+    fetchPatiently(parser, (reason) => {
+      lost ??= reason
+    })
+    return { name: 'PATIENCE' }
+  })
+  const file = await (await fetchFile(address)).arrayBuffer()
+  const model = loader.parseAsync(file, LoaderUtils.extractUrlBase(address))
+  const [gltf] = await Promise.all([model, room]).catch((error) => {
+    throw lost ?? error
+  })
   if (!avatar.disposed) return gltf
   releaseModel(gltf.scene)
   // Its textures may have started another one meanwhile.

@@ -1,3 +1,4 @@
+import { request } from '../patience'
 import type { SpeechAnswer, SpeechRequest } from './lip-sync'
 import { NativeSpeechAnalysis } from './speech-analysis'
 import modelUrl from './visemes.bin?url'
@@ -6,7 +7,7 @@ const answer = (message: SpeechAnswer): void => self.postMessage(message)
 
 /** Finds the mouth shapes in reply audio, off the page's thread. */
 async function start(): Promise<void> {
-  const response = await fetch(modelUrl)
+  const response = await request(modelUrl)
   if (!response.ok) throw new Error('Lip-sync model unavailable')
   const analysis = new NativeSpeechAnalysis(await response.arrayBuffer())
   self.onmessage = ({ data }: MessageEvent<SpeechRequest>) => {

@@ -1,6 +1,5 @@
 import { BufferAttribute, BufferGeometry, type Mesh, type Object3D, SkinnedMesh } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { arrival } from './arrival'
 
 /** What of a document's mesh is read here. */
 interface MeshDef {
@@ -150,7 +149,7 @@ export class ResidentMeshes {
   /** The loader remembers all it has read, failures too. Nothing of this may stay: it would never be freed, or never be tried again. */
   private async readAfresh(primitives: Primitive[]): Promise<BufferGeometry[]> {
     try {
-      return await arrival(this.read(primitives))
+      return await this.read(primitives)
     } finally {
       this.forget(primitives)
     }

@@ -18,7 +18,7 @@ import {
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../../options/look-selection'
-import { arrival, request } from './arrival'
+import { request } from '../patience'
 import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
@@ -178,7 +178,7 @@ export class ResidentTextures {
 
   private async fetch(uri: string): Promise<Texture> {
     const folder = new URL(this.parser.options.path, document.baseURI)
-    const file = await arrival(download(new URL(uri, folder)))
+    const file = await download(new URL(uri, folder))
     if (isKTX2(uri)) return transcodeKTX2(this.renderer, await file.arrayBuffer())
     const picture = await createImageBitmap(file, {
       premultiplyAlpha: 'none',

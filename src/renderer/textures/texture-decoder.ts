@@ -1,6 +1,7 @@
 import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
-import { withinAwake } from '../awake-time'
+import { fetchFile } from '../model-files'
+import { unlessSilent, withinAwake } from '../patience'
 
 /** A worker that can't start never answers. */
 const PATIENCE = 12_000 // ms awake
@@ -57,6 +58,7 @@ async function decode(
   decoder.running++
   const decoded = decoder.loader.then((loader) => parse(loader, file))
   try {
+    await unlessSilent(decoder.loader)
     return await withinAwake(timeout, decoded, 'Texture decode timed out')
   } catch (error) {
     // One that came too late is nobody's.
@@ -119,11 +121,8 @@ class ModelTextures extends Loader<CompressedTexture> {
     _onProgress?: (event: ProgressEvent) => void,
     onError?: (error: unknown) => void,
   ): void {
-    fetch(url)
-      .then((response) => {
-        if (!response.ok) throw new Error(`No texture at ${url}`)
-        return response.arrayBuffer()
-      })
+    fetchFile(url)
+      .then((response) => response.arrayBuffer())
       .then((file) => transcodeKTX2(this.renderer, file))
       .then(onLoad, onError)
   }

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { request, Unanswered } from './patience'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A file that comes in so many pieces, one every so many ms. */
+const slowFile = (pieces: number, every: number) => () => {
+  let left = pieces
+  const body = new ReadableStream({
+    pull: (file) =>
+      new Promise<void>((come) => {
+        setTimeout(() => {
+          file.enqueue(new Uint8Array(1))
+          if (--left === 0) file.close()
+          come()
+        }, every)
+      }),
+  })
+  return Promise.resolve(new Response(body))
+}
+const never = () => new Promise<Response>(() => {})
+
+/** Serves each address in its own way, and counts how often it is asked for. */
+function serve(files: Record<string, () => Promise<Response>>): string[] {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', (address: string) => {
+    asked.push(address)
+    return files[address]()
+  })
+  return asked
+}
+
+it('takes a file that needs a minute, and what waits behind it on a slow line', async () => {
+  let free = (_: Response) => {}
+  const asked = serve({
+    slow: slowFile(12, 5000),
+    queued: () => new Promise<Response>((answer) => (free = answer)),
+  })
+  const files = Promise.all([request('slow'), request('queued')])
+  await vi.advanceTimersByTimeAsync(61_000)
+  free(new Response('here'))
+  await vi.advanceTimersByTimeAsync(1000)
+  const [slow, queued] = await files
+  expect((await slow.arrayBuffer()).byteLength).toBe(12)
+  expect(await queued.text()).toBe('here')
+  expect(asked).toEqual(['slow', 'queued'])
+})
+
+it.each([
+  ['says nothing', never],
+  ['stops in the middle', slowFile(3, 30_000)],
+])('asks once more for a file that %s, and then goes without it', async (_, file) => {
+  const asked = serve({ file })
+  const lost = expect(request('file')).rejects.toThrow(Unanswered)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await lost
+  expect(asked).toHaveLength(2)
+})
