@@ -1,4 +1,5 @@
 import { langOf, worded } from '../../src/body/sentence'
+import { walkAsked } from '../../src/companion/step-back'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { announce } from './announce'
@@ -59,7 +60,8 @@ export async function think(line: string, situation: Situation): Promise<Thought
   const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]))
   const [deed] = deeds
   if (!deed) return talk(inLanguage(answerTo(reasonAgainst(orders[0].tool, situation.menu))))
-  const says = deeds.some(({ tells }) => tells) ? '' : inLanguage(wordsFor(deed.tool))
+  const isQuiet = deeds.some(({ tells, args }) => tells || Object(args[0]).action === 'move')
+  const says = isQuiet ? '' : inLanguage(wordsFor(deed.tool))
   return { ...talk(says), announces: announce(orders[0].line), deeds }
 }
 
@@ -89,6 +91,9 @@ async function deedsOf(
     case 'face':
       return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
     case 'motion': {
+      const [, position] =
+        /^go-(left|right|center)$/.exec(walkAsked(line, { last: null })?.action ?? '') ?? []
+      if (position) return [command(tool, { action: 'move', position })]
       const clip = await clipFor(line, menu, last.map(nameOf))
       return clip ? [command(tool, { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() })] : []
     }

@@ -45,6 +45,18 @@ export const plain = (text: string): string =>
 /** A spoken line without its "um", "er…" and pauses. */
 export const withoutHesitation = (line: string): string => plain(plain(line).replace(HESITATION, ' '))
 
+/** A line may end on one of these before her name: "come closer Sarah". "Good job Sarah" orders nothing. */
+const ENDINGS = 'down|up|closer|back|again|now|me|here|please|it|that|over'
+
+/** A line without her name where she is spoken to: "hey Sarah, come closer". In "who is Sarah" it stays. */
+export function withoutName(line: string, name: string): string {
+  const called = name.toLowerCase().replace(/[^\p{L}\d ]/gu, '')
+  if (!called) return line
+  return line
+    .replace(new RegExp(`^\\s*(?:(?:hey|hi|hello|ok|okay|oh) )?${called}\\b[,!.]* (?=\\S)`, 'iu'), '')
+    .replace(new RegExp(`(?:,|( (?:${ENDINGS})),?) ${called}(?=[.!?]*$)`, 'iu'), '$1')
+}
+
 /** A line reduced to what it asks for: lower case, without politeness and the words that only ask. */
 export function normalizeRequest(text: string): string {
   let line = plain(text).toLowerCase().replace(MARKS, '')

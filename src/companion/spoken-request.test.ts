@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { askedMotion } from './asked-motion'
 import { avatarIntent } from './avatar-intent'
 import type { NamedClip } from './motion-names'
+import { withoutName } from './normalize-request'
 import { type LastChange, stepBack, walkAsked, walking } from './step-back'
 
 const CLIPS = new Map<string, NamedClip>(
@@ -24,6 +25,8 @@ it.each([
   ['go back to where you were', 'back'],
   ['Go to the right top corner of the screen and stay there', 'go-upper-right'],
   ['take another small step back', 'back'],
+  ['go left', 'go-left'],
+  ['站到左边去', 'go-left'],
   ['往后退一步', 'back'],
   ['come a little closer', 'closer'],
   ['请你靠近一点好吗', 'closer'],
@@ -94,6 +97,16 @@ it.each([
   ["don't worry", '', null],
 ])('reads the walk in "%s" after "%s"', (line, prior, walk) => {
   expect(walkAsked(line, { last: null, prior })).toEqual(walk)
+})
+
+it.each([
+  ['Hey Sarah, come closer', 'come closer'],
+  ['come closer Sarah.', 'come closer.'],
+  ['hey Sarah', 'hey Sarah'],
+  ['who is Sarah', 'who is Sarah'],
+  ['good job Sarah', 'good job Sarah'],
+])('leaves her name out of "%s" where she is spoken to', (line, rest) => {
+  expect(withoutName(line, 'Sarah')).toBe(rest)
 })
 
 it('says in words where she walks', () => {

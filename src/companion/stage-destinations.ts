@@ -16,12 +16,18 @@ export const isDestination = (action: string): boolean => Object.hasOwn(stageDes
 
 const WALK = new RegExp(
   [
-    '^(?:go|walk|move|head|come|run|jog)(?: (?:over|back))? (?:to|into|towards?) (?:the )?',
+    '^(?:go|walk|move|head|come|run|jog|step|stand|stay)(?: a (?:little )?(?:bit|little))?(?: (?:over|back))?',
+    // "Go left", but "go to the top".
+    ' (?:(?:to|into|towards?|on|in) (?:the )?|(?=(?:left|right)\\b))',
     '((?:upper|top|lower|bottom) (?:left|right)|upper|top|lower|bottom|left|right|center|centre|middle)',
     '(?: (?:corner|side|edge))?',
     '(?: (?:of|in|on) (?:(?:the|my|this) )?(?:screen|chat(?: window)?|window|desktop))?$',
   ].join(''),
 )
+
+const CHINESE =
+  /^(?:往|向|朝|去|到|走到|站到|站在|移到)(左|右|中)(?:[边侧面间]|手边)(?:[走去站靠挪]|过去)?(?:一?[点些])?$/
+const CHINESE_PLACES: Readonly<Record<string, string>> = { 左: 'left', 右: 'right', 中: 'center' }
 
 /** The place that a whole request sends her to: "go-" and a place. */
 export function destinationIntent(request: string): string | null {
@@ -31,6 +37,8 @@ export function destinationIntent(request: string): string | null {
       .replace(/\b(left|right) (upper|top|lower|bottom)\b/, '$2 $1')
       .replace(/ and (?:stay|stop|wait)(?: (?:there|here))?$/, '')
       .match(WALK) ?? []
+  const [, side] = CHINESE.exec(request) ?? []
+  if (side) return `go-${CHINESE_PLACES[side]}`
   if (!place) return null
   if (/ /.test(place))
     return `go-${place.replace('top', 'upper').replace('bottom', 'lower').replace(' ', '-')}`

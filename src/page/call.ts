@@ -1,4 +1,5 @@
 import type { CaptionRow } from '../companion/caption-row'
+import { withoutName } from '../companion/normalize-request'
 import type { HerSpeech } from '../talk/words/her-speech'
 import type { TranscriptSegments, UserSegment } from '../talk/words/transcript-segments'
 import { messageOf, post } from './bridge'
@@ -78,7 +79,9 @@ export class Call {
   /** One caption event. Its order matters: a step back is read before the same words settle as a request. */
   transcript(event: CaptionRow): void {
     if (!this.on) return
-    const row = { ...event, id: this.rowId(event.id) }
+    const said = String(event.text ?? '')
+    const text = event.role === 'user' ? this.spokenTo(said) : said
+    const row = { ...event, id: this.rowId(event.id), text }
     if (row.role === 'user' && row.id) {
       if (row.id !== this.userRow.id) this.turn++
       this.userRow = { id: row.id, start: callTime(row.start_ms), end: callTime(row.end_ms) }
@@ -86,10 +89,9 @@ export class Call {
     if (row.role === 'assistant') this.exchange.answer(callTime(row.start_ms))
     attempt(() => this.page.instinct?.receive(row))
     attempt(() => this.steps.heardStep(row))
-    const text = String(row.text ?? '')
-    if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = text
+    if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = said
     if (row.role === 'user') attempt(() => this.segments?.update(row.id, text))
-    if (row.role === 'assistant' && typeof row.text === 'string') this.talkText(row)
+    if (row.role === 'assistant' && typeof event.text === 'string') this.talkText(row)
   }
 
   /** The turn that her latest words belong to; between calls, the one that her next words will. */
@@ -110,6 +112,11 @@ export class Call {
   /** The segment of the user's words that a row is on. */
   segmentOf(row: string): string {
     return this.segments?.currentSegmentFor(row) ?? row
+  }
+
+  /** A line of the user's without her name. */
+  spokenTo(line: string): string {
+    return withoutName(line, this.page.avatar?.options?.data.name ?? '')
   }
 
   /** The latest line of each side, as context for her choices. */

@@ -31,7 +31,7 @@ export interface HandOffAnswer {
  * Null when the turn is not hers. Never fails.
  */
 export async function handOff(page: Page, words: string, rowId: string): Promise<HandOffAnswer | null> {
-  const result = await carryOut(page, words, page.call.rowHandedOff(rowId))
+  const result = await carryOut(page, page.call.spokenTo(words), page.call.rowHandedOff(rowId))
   if (!result) return null
   const { cancelled = false, kind, text = '' } = result
   return { handled: true, cancelled, control: controlOf(kind), text: text.slice(0, TEXT) }

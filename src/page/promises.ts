@@ -1,7 +1,9 @@
+import { verifiedResult } from '../body/result-lines'
 import { motionAfter } from '../companion/asked-motion'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { agentAction, automaticAction, getUp, sits } from './agent'
+import { rowOf } from './call'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
@@ -16,6 +18,7 @@ const POSTURES: ReadonlyMap<string, string> = new Map([
  * answered on another road, or is about to be. False when nothing came of it.
  */
 export function keepPromise(page: Page, action: RigAction, promise: string, upright: boolean): boolean {
+  if (action === 'stay' || action.startsWith('walk:')) return keepWalk(page, action.replace('walk:', ''))
   const posture = postureIn(page, action, promise)
   if (posture) return takePosture(page, posture) || doRest(page)
   const clip = page.avatar?.motion?.clips.get(action.replace(/^motion:/, ''))
@@ -29,6 +32,14 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
   if (upright) getUp(page)
   agentAction(page, action).catch(() => {}) // Something newer has replaced it.
   return true
+}
+
+/** Once for the user's words. Where she can't go she has to take her promise back. */
+function keepWalk({ call }: Page, walk: string): boolean {
+  const ids = call.exchange.pieces.toReversed().flatMap(({ id }) => [id, rowOf(id)])
+  const { ok, text } = call.walks.walkTurn(walk, ids)
+  if (!ok) call.tellHer(verifiedResult('motion', { ok, text }))
+  return ok
 }
 
 /** The words for a posture that an action comes to; empty for anything else. */
