@@ -1,12 +1,15 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import type { ClipPack, Corner } from '../../src/motion/clip'
-import type { Baked, Motion } from './bake'
+import { apart, type Baked, type Motion } from './bake'
 import { bulkOf, type Flesh, sweptSpace } from './flesh'
 import type { Figure, Posture } from './puppet'
 
 /** Hundredths of a millimetre; turns to a 200th of a degree, finer than a pixel at any size she is shown. */
 const PLACE = 1e5
 const TURN = 1e4
+
+/** A motion that ends no farther from where it began (metres and degrees) can be repeated as it is. */
+const ROUND = { metres: 0.005, degrees: 1 }
 
 /** What a clip file says of its motion besides the keyframes. */
 export interface Played extends Pick<Motion, 'loop' | 'speed'> {
@@ -25,6 +28,8 @@ export function clipFile(
   bones: readonly string[],
   flesh: readonly Flesh[],
 ): ClipPack {
+  const { metres, degrees } = apart(baked.frames[0], baked.frames.at(-1)!)
+  const comesRound = metres <= ROUND.metres && degrees <= ROUND.degrees
   const space = sweptSpace(bulkOf(rig, flesh), baked.frames)
   return {
     version: 1,
@@ -34,9 +39,9 @@ export function clipFile(
     bones: [...bones],
     frames: baked.frames.map((posture) => localMatrices(rig, posture, bones)),
     bounds: [corner(space.min), corner(space.max)],
-    // The motion closes by itself: blending its end towards its start would only make it falter.
     retargeting: {
-      loopBlendSeconds: 0,
+      // Blending its end towards its start would only make it falter. Any other motion is led back when it is repeated.
+      ...(comesRound ? { loopBlendSeconds: 0 } : {}),
       ...(motion.speed ? { forwardSpeed: motion.speed } : {}),
       ...(motion.wristReference ? { wristReference: motion.wristReference } : {}),
     },

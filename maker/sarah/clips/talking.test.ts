@@ -32,6 +32,16 @@ const measured = new Map<string, ClipFeatures>(
   }),
 )
 
+it.each([
+  ['turn-around', 0],
+  ['look-over-shoulder', undefined],
+])('%s tells how it is repeated', (id, seam) => {
+  const { motion } = CLIPS.find((clip) => clip.id === id)!
+  const pack = clipFile(id, ACTOR, motion, perform(ACTOR, motion), POSED_BONES, FLESH)
+  // One that ends turned away has to be led back.
+  expect(pack.retargeting?.loopBlendSeconds).toBe(seam)
+})
+
 describe('her talking clips', () => {
   it.each(DEFAULT_MOTIONS)('%s is talking from end to end, with a stroke for every stressed word', (id) => {
     const features = measured.get(id)!
