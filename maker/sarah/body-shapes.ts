@@ -101,7 +101,8 @@ export function alive(piece: Piece): Piece {
   if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS, STEP.body))
   if (/^Hed_Hair/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.body))
   if (/^Hed_Ears$|^Ac_Jewels$/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
-  return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD, STEP.head) : inTrunk)
+  if (/^Hed_/.test(piece.name)) return withShapes(piece, shifting(STEP.head), posed(HEAD, STEP.head))
+  return withShapes(piece, inTrunk)
 }
 
 type Shapes = (surface: Surface) => [string, ShapeOffsets][]
@@ -116,23 +117,28 @@ const withShapes = (piece: Piece, ...kinds: Shapes[]): Piece => ({
 })
 
 /** Shapes that keep her alive where no clip moves her, played like those of her face. */
-const inTrunk: Shapes = ({ mesh, weights }) => {
-  const breathed = new Float64Array(mesh.positions.length)
-  const shifted = new Float64Array(mesh.positions.length)
-  eachPoint(mesh, (point, i) => {
+const inTrunk: Shapes = (surface) => {
+  const breathed = new Float64Array(surface.mesh.positions.length)
+  eachPoint(surface.mesh, (point, i) => {
     breathed.set(coarse(breath(point), STEP.body), i * 3)
-    shifted.set(coarse(shift(point, weights!, i), STEP.body), i * 3)
   })
-  return [
-    ['bodyBreath', { positions: breathed }],
-    ['naturalShift', { positions: shifted }],
-  ]
+  return [['bodyBreath', { positions: breathed }], ...shifting(STEP.body)(surface)]
 }
 
 /**
- * Takes her weight over to the other leg, hands and all, as she stands by herself: on skin that her bones carry into that
- * stance, the offset does what other bones would. Her head stays. A skirt hangs, and doesn't swing out with her hips.
+ * Takes her weight over to the other leg, hands, head and all, as she stands by herself: on skin that her bones carry into
+ * that stance, the offset does what other bones would. A skirt hangs, and doesn't swing out with her hips.
  */
+const shifting =
+  (step: number): Shapes =>
+  ({ mesh, weights, shapes }) => {
+    const shifted = new Float64Array(mesh.positions.length)
+    eachPoint(mesh, (point, i) => {
+      shifted.set(coarse(shift(point, weights!, i), step), i * 3)
+    })
+    return [['naturalShift', { positions: shifted, ...flat(shapes, shifted.length) }]]
+  }
+
 function shift(point: Vec3, { joints, shares }: SkinWeights, i: number): Vec3 {
   const [here, there] = [NATURALLY, OVER].map((bones) => {
     const blend = new Matrix4().multiplyScalar(0)
@@ -146,11 +152,12 @@ function shift(point: Vec3, { joints, shares }: SkinWeights, i: number): Vec3 {
   const moved = rest.clone().applyMatrix4(there!).applyMatrix4(here!.invert()).sub(rest)
   moved.x = Math.max(moved.x, -HIPS_OVER * smoothstep(0.06, 0.92, point[1]))
   // Nobody sees her go ahead or back, and it would weigh as much as the rest.
-  return moved
-    .setZ(0)
-    .multiplyScalar(smoothstep(1.47, 1.41, point[1]))
-    .toArray()
+  return moved.setZ(0).toArray()
 }
+
+/** Turned so little, it shines as before. Shapes of one surface all have normals, or none has. */
+const flat = (shapes: Surface['shapes'], length: number) =>
+  [...(shapes?.values() ?? [])].some(({ normals }) => normals) ? { normals: new Float64Array(length) } : {}
 
 /** Moves a surface as its bones would carry it into a stance. */
 const posed =
@@ -165,9 +172,7 @@ const posed =
           moved.addScaledVector(moves[weights!.joints[k]!]!(point), weights!.shares[k]!)
         positions.set(coarse(moved.toArray(), step), i * 3)
       })
-      // Turned so little, it shines as before. Shapes of one surface all have normals, or none has.
-      const bent = [...(shapes?.values() ?? [])].some(({ normals }) => normals)
-      return [name, { positions, ...(bent && { normals: new Float64Array(positions.length) }) }]
+      return [name, { positions, ...flat(shapes, positions.length) }]
     })
 
 /** How each joint of her skeleton moves a point on the way from rest into a stance. An eye goes along, and doesn't turn. */

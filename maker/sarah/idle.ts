@@ -9,8 +9,7 @@ const BREATHS = { hz: 0.235, depth: 0.94, channels: ['bodyBreath'] }
 /**
  * What she does when nobody asks: seconds between two of them, and each one's length and peak weights. She breathes
  * through them all and rests for a moment between: most of her time is spent like this. Her face moves in few, her
- * head and her fingers in most, her weight goes over and comes back every ten seconds or so, and none is as long as
- * another, so that nobody sees them come round.
+ * head and her fingers in most, and none is as long as another, so that nobody sees them come round.
  */
 export const IDLE_FACE = {
   every: [1.4, 2.8],
@@ -19,7 +18,7 @@ export const IDLE_FACE = {
       id: 'breathe',
       weight: 3,
       seconds: 9.6,
-      channels: { bodyBreath: 0.9, naturalShift: 0.4, headTurn: 0.3, fingersRight: 0.5 },
+      channels: { bodyBreath: 0.9, headTurn: 0.3, fingersRight: 0.5 },
       attack: 1.6,
       release: 1.6,
       pulse: BREATHS,
@@ -28,7 +27,7 @@ export const IDLE_FACE = {
       id: 'lean',
       weight: 4,
       seconds: 10,
-      channels: { bodyBreath: 0.85, naturalShift: 1, headTilt: 0.7, fingersLeft: 0.6 },
+      channels: { bodyBreath: 0.85, headTilt: 0.7, fingersLeft: 0.6 },
       attack: 2.4,
       release: 2.4,
       pulse: BREATHS,
@@ -37,7 +36,7 @@ export const IDLE_FACE = {
       id: 'turn',
       weight: 4,
       seconds: 7.3,
-      channels: { bodyBreath: 0.9, naturalShift: 0.65, headTurn: 1, fingersRight: 1 },
+      channels: { bodyBreath: 0.9, headTurn: 1, fingersRight: 1 },
       attack: 1.1,
       release: 2.1,
       pulse: BREATHS,
@@ -46,7 +45,7 @@ export const IDLE_FACE = {
       id: 'tilt',
       weight: 4,
       seconds: 8.4,
-      channels: { bodyBreath: 0.85, naturalShift: 0.8, headTilt: 1, ...both('mouthSmile', 0.12) },
+      channels: { bodyBreath: 0.85, headTilt: 1, ...both('mouthSmile', 0.12) },
       attack: 1.3,
       release: 2.6,
       pulse: BREATHS,
@@ -79,7 +78,7 @@ export const IDLE_FACE = {
         ...both('mouthPress', 0.45),
         mouthRollLower: 0.25,
         bodyBreath: 0.8,
-        naturalShift: 0.5,
+
         headTurn: 0.8,
         fingersLeft: 0.5,
       },
@@ -105,7 +104,7 @@ export const IDLE_FACE = {
         cheekSquintLeft: 0.25,
         mouthPressRight: 0.15,
         bodyBreath: 0.8,
-        naturalShift: 0.7,
+
         headTurn: 0.6,
       },
     },

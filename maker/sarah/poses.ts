@@ -103,31 +103,33 @@ export const NATURAL: Stance = {
   ends: bothHands(SHAPES.soft),
 }
 
-/**
- * From there over towards her right leg, on the same feet: her waist bends so far that neck and head stay. One arm is
- * pushed aside by that hip, the other hangs.
- */
+/** Her weight on her other leg, on the same feet: that hip is out, her shoulders and her head go with it a little. */
 export const SHIFTED: Stance = {
   ...NATURAL,
-  root: [0, -0.0085, 0.014],
+  root: [-0.03, -0.0085, 0.014],
   turns: {
-    ...hangingArms('l'),
-    'upperArm.l': [
-      [AHEAD, -15],
-      [ACROSS, 4],
-    ],
     pelvis: [
-      [AHEAD, 0.5],
-      [UP, -3],
+      [AHEAD, -4],
+      [UP, 4],
     ],
     spine2: [
-      [AHEAD, -10],
+      [AHEAD, -11],
       [ACROSS, -2],
     ],
     spine4: [
-      [AHEAD, 2.4],
-      [UP, 2],
+      [AHEAD, 16],
+      [UP, -3],
     ],
+    neck: [
+      [ACROSS, 1],
+      [AHEAD, -1],
+    ],
+    head: [
+      [AHEAD, -0.5],
+      [ACROSS, -1],
+      [UP, -1],
+    ],
+    ...hangingArms('r'),
   },
 }
 

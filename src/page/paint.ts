@@ -23,7 +23,7 @@ export function signals(page: Page, now: number): FrameSignals {
     talking: avatar.talkLayer?.animating(now) ?? false,
     speaking: page.voiceNow.speaking || page.voice.queued(now),
     moving: isMoving(avatar, now) || page.view.following(),
-    face: page.feels || page.idleFace.active || attention.blinking(now),
+    face: page.feels || page.idleFace.active || attention.blinking(now) || page.shiftedWeight.moving(now),
     call: page.call.on,
   }
 }
@@ -87,7 +87,9 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   const shows = felt.some((face) => Object.keys(face.channels).length > 0)
   // A pause between two words is no rest: the lick that she broke off for her reply would come back in it.
   const talks = speaking || page.voice.queued(now)
-  const idle = idleFace(page, avatar, now, reduce || talks || page.feels || shows || hasClip(avatar))
+  const busy = reduce || talks || hasClip(avatar)
+  const gesture = idleFace(page, avatar, now, busy || page.feels || shows)
+  const idle = page.shiftedWeight.follow(gesture, now, !busy && standsNaturally(avatar))
   const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
   return {
     ...voice,
@@ -107,8 +109,7 @@ function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
     page.idleFace.configure(parseIdleFace(block), now)
   }
   const { channels } = page.idleFace.frame(now, { quiet })
-  const gesture = idleBesideLook(channels, avatar.options?.selection.expression)
-  return page.shiftedWeight.follow(gesture, now, standsNaturally(avatar))
+  return idleBesideLook(channels, avatar.options?.selection.expression)
 }
 
 /** She looks at whoever watches or, while they write, down at the message below her. */

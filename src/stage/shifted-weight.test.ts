@@ -1,30 +1,34 @@
 import { expect, it } from 'vitest'
+import { seeded } from '../looks/seeded'
 import { ShiftedWeight } from './shifted-weight'
 
 const FRAME = 1000 / 60 // ms
 
-it('takes her hips back slowly when a gesture is cut short or she leaves her stance, and lets the face go', () => {
-  for (const [after, natural] of [
-    [{}, true],
-    [{ naturalShift: 1, mouthSmileLeft: 0.2 }, false],
-  ] as const) {
-    const shifted = new ShiftedWeight()
-    let now = 0
-    const follow = (gesture: Record<string, number>, stands: boolean) => {
-      now += FRAME
-      return shifted.follow(gesture, now, stands)
-    }
-    for (let i = 0; i < 180; i++) follow({ naturalShift: 1 }, true)
-    let before = 1
-    let fastest = 0
-    for (let i = 0; i < 180; i++) {
-      const { naturalShift = 0, ...face } = follow(after, natural)
-      expect(face).toEqual('mouthSmileLeft' in after ? { mouthSmileLeft: 0.2 } : {})
-      fastest = Math.max(fastest, before - naturalShift)
+it('rests on one hip, goes over to the other now and then, and back when her body is wanted', () => {
+  const shifted = new ShiftedWeight({ random: seeded(4) })
+  const smile = { mouthSmileLeft: 0.2 }
+  let before = 0
+  let fastest = 0
+  let changes = 0
+  let moved = 0
+  const live = (seconds: number, natural: boolean) => {
+    for (let i = 0; i < seconds * 60; i++) {
+      const now = (moved + i) * FRAME
+      const { naturalShift = 0, ...face } = shifted.follow(smile, now, natural)
+      expect(face).toEqual(smile)
+      if (naturalShift !== before) expect(shifted.moving(now - FRAME)).toBe(true)
+      if (naturalShift > 0.5 !== before > 0.5) changes++
+      fastest = Math.max(fastest, Math.abs(naturalShift - before))
       before = naturalShift
     }
-    expect(before).toBe(0)
-    // Her hips are 4 cm over: that is 15 cm a second.
-    expect((fastest / FRAME) * 1000 * 0.043).toBeLessThan(0.16)
+    moved += seconds * 60
   }
+  live(120, true)
+  expect(changes).toBeGreaterThan(5)
+  expect(changes).toBeLessThan(18)
+  if (before < 0.5) live(20, true)
+  live(1, false)
+  expect(before).toBe(0)
+  // Her hips are 7 cm over: that is 16 cm a second.
+  expect((fastest / FRAME) * 1000 * 0.073).toBeLessThan(0.16)
 })

@@ -1,27 +1,60 @@
 import type { ChannelWeights } from '../renderer/face/face-channels'
-import { approach } from '../skeleton/easing'
+import { EasedMove } from '../skeleton/eased-move'
 
 /** The shape that takes her weight to her other leg. It is made for the stance she stands in by herself. */
 const SHIFT = 'naturalShift'
-/** Her hips are this slow to follow, ms. */
-const FOLLOWS = 280
-/** Less than this nobody sees, 0 to 1. */
-const SETTLED = 0.004
+/** Seconds: how long she stands on one leg, how long she takes to the other, and back when her body is wanted. */
+const TIME = Object.freeze({ stands: [7, 18], goes: [1.3, 2], back: 0.9 } as const)
+/** How far from either end she may come to rest, 0 to 1: nobody stands alike twice. */
+const LOOSE = 0.2
 
 /**
- * Lets idle gestures shift her weight at the pace of a body. A face drops a gesture within a tenth of a second when she
- * begins to speak: her hips would leap by 4 cm. Anywhere but in her natural stance she keeps her weight where it is.
+ * Lets her rest on one hip and go over to the other now and then, while she stands in her own stance. Anywhere else she
+ * keeps her weight where her pose has it.
  */
 export class ShiftedWeight {
-  private weight = 0
-  private last = 0
+  private readonly random: () => number
+  private readonly move = new EasedMove()
+  private nextAt = Number.POSITIVE_INFINITY
+  private arrivesAt = 0
+  private over = false
+  private stands = false
 
-  /** This frame's gesture (`now` in ms) with her weight where it has got to. */
-  follow(gesture: ChannelWeights, now: number, natural: boolean): ChannelWeights {
-    const { [SHIFT]: wanted = 0, ...others } = gesture
-    const target = natural ? wanted : 0
-    this.weight = approach(this.weight, target, now - this.last, FOLLOWS)
-    this.last = now
-    return this.weight < SETTLED && target === 0 ? others : { ...others, [SHIFT]: this.weight }
+  constructor({ random = Math.random }: { random?: () => number } = {}) {
+    this.random = random
+  }
+
+  /** This frame's face (`now` in ms) with her weight where it has got to. */
+  follow(face: ChannelWeights, now: number, natural: boolean): ChannelWeights {
+    const t = now / 1000
+    if (natural !== this.stands) {
+      this.stands = natural
+      this.nextAt = natural ? t + this.draw(TIME.stands) / 2 : Number.POSITIVE_INFINITY
+      if (!natural) this.go(false, 0, t, TIME.back)
+    }
+    if (t >= this.nextAt) {
+      const loose = LOOSE * this.random()
+      this.go(!this.over, this.over ? loose : 1 - loose, t, this.draw(TIME.goes))
+      this.nextAt = this.arrivesAt + this.draw(TIME.stands)
+    }
+    const weight = this.move.at(t)
+    return weight > 0 ? { ...face, [SHIFT]: weight } : face
+  }
+
+  /** She is on her way: frames are worth drawing. */
+  moving(now: number): boolean {
+    return now / 1000 < this.arrivesAt
+  }
+
+  private go(over: boolean, weight: number, t: number, seconds: number): void {
+    if (this.move.at(t) !== weight) {
+      this.move.go(weight, t, seconds)
+      this.arrivesAt = t + seconds
+    }
+    this.over = over
+  }
+
+  private draw([least, most]: readonly [number, number]): number {
+    return least + (most - least) * this.random()
   }
 }

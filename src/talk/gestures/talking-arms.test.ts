@@ -46,9 +46,12 @@ describe('her arms while she talks', () => {
     const shoulder = her.talk.bodyFrame()!.shoulder.r
     expect(palmOf(her, 'r').z).toBeGreaterThan(0.7)
     let lowest = 1
+    let readable = 1
     await farthestMove(her, 1.9, () => {
       lowest = Math.min(lowest, wristOf(her, 'r').y - shoulder.y)
+      readable = Math.min(readable, palmOf(her, 'r').z)
     })
+    expect(readable).toBeGreaterThan(0.7)
     expect(lowest).toBeGreaterThan(-0.15)
     expect(her.talk.hands.r.shape).toBe('count2')
   })

@@ -1,7 +1,7 @@
+import { EasedMove } from '../../skeleton/eased-move'
 import type { Side } from '../../skeleton/sides'
 import { smoother } from '../../skeleton/talk-smooth'
 import type { GestureEntry } from '../gestures/gesture-entry'
-import { EasedMove } from './eased-move'
 import { type Carriage, MANNERS, type Manner, mannerOf, type Range } from './manners'
 
 /** A clause as her head takes it. */
