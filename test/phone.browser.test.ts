@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { slotName } from '../host/phone/menus'
 import type { CaptionRow } from '../src/companion/caption-row'
 import type { MenuCatalogue } from '../src/stage/menus'
 import { unseenCharacter } from './browser/simulation'
@@ -116,7 +117,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
     const { slots } = (await phone.catalogue()).studio.looks
     for (const { id, label, slot } of menu.textures) {
       if (slots && !slots.includes(slot)) continue
-      await phone.choose('Looks', slot.charAt(0).toUpperCase() + slot.slice(1), label)
+      await phone.choose('Looks', slotName(slot), label)
       expect((await phone.catalogue()).current[`texture:${slot}`], label).toBe(id)
     }
     await phone.choose('Settings', 'See-through over the chat', 'Half')

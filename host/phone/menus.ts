@@ -248,6 +248,9 @@ const SLOT_NAMES: ReadonlyMap<string, string> = new Map([
   ['bottoms', 'Bikini'],
 ])
 
+/** What the menu calls the colours of a slot. */
+export const slotName = (slot: string): string => SLOT_NAMES.get(slot) ?? capital(slot)
+
 function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
   const worn = new Map<string, unknown>(Object.entries(menu.current))
   const part = (title: string, kind: string, entries: readonly MenuEntry[], none = ''): Section => ({
@@ -272,7 +275,7 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
     part('Light', 'lighting', menu.lighting),
     ...slots.map((slot) => {
       const colours = menu.textures.filter((texture) => texture.slot === slot)
-      return part(SLOT_NAMES.get(slot) ?? capital(slot), `texture:${slot}`, colours, 'Original')
+      return part(slotName(slot), `texture:${slot}`, colours, 'Original')
     }),
   ]
 }

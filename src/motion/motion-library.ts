@@ -1,5 +1,6 @@
 import { isRecord } from '../skeleton/record'
 import { isNames, isText, soundFields, type Test } from '../skeleton/sound-fields'
+import { addressOf } from '../skeleton/web-address'
 import type { PreparedClip } from './clip'
 
 /** The face that goes with a clip: moods and face channels, each 0 to 1. */
@@ -97,7 +98,6 @@ export function readMotions(file: unknown, address: URL): { clips: ClipEntry[]; 
 
 /** An address resolved against another, when both are on one host. */
 export function localAddress(address: string, base: URL): URL | null {
-  if (!URL.canParse(address, base.href)) return null
-  const url = new URL(address, base)
-  return url.protocol === base.protocol && url.host === base.host ? url : null
+  const url = addressOf(address, base)
+  return url?.protocol === base.protocol && url.host === base.host ? url : null
 }

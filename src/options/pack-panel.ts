@@ -1,3 +1,4 @@
+import { addressOf } from '../skeleton/web-address'
 import type { PackChoice } from './look-selection'
 import { button, element, fold } from './panel-elements'
 
@@ -173,8 +174,9 @@ const megabytes = (bytes: number): string => `${(bytes / MB).toFixed(1)} MB`
 
 /** A plain secure address, or nothing. */
 function readLink(text: string): string | null {
-  if (!URL.canParse(text.trim())) return null
-  const { protocol, username, password, hash, href } = new URL(text.trim())
+  const address = addressOf(text.trim())
+  if (!address) return null
+  const { protocol, username, password, hash, href } = address
   return protocol === 'https:' && !username && !password && !hash ? href : null
 }
 

@@ -59,6 +59,7 @@ export class Lab {
   /** An empty page. A busy machine may take long for anything in it. */
   async newPage(options: BrowserContextOptions): Promise<Page> {
     const page = await this.browser.newPage(options)
+    await page.addInitScript({ path: 'test/browser/oldest-engine.js' })
     page.setDefaultTimeout(PATIENCE)
     return page
   }
