@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { POSE_LIBRARY } from '../poses/written/pose-library'
 import { requestedThing } from './ack-line'
 import { personalFeeling } from './acted-feelings'
 import { classifyBody } from './body-intent'
@@ -284,6 +285,17 @@ describe('what a sentence asks of her', () => {
     ['sure, why not', ''],
     ['不错', ''],
   ])('while she offers to change: %s → %s', said(OFFER))
+})
+
+it('knows each pose of the library by its own name, also as a wish', () => {
+  for (const { id, spec } of POSE_LIBRARY) {
+    expect([choosePose(spec.name!)?.library, choosePose(`do the ${spec.name} pose`)?.library]).toEqual([
+      id,
+      id,
+    ])
+  }
+  expect(inShort(rulesPlan('do a star jump!', NOW))).toBe('pose star-jump')
+  expect(inShort(rulesPlan('sit down and wave', NOW))).toBe('pose Sitting 1')
 })
 
 it('reads a long mumble in one go', () => {

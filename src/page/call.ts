@@ -5,6 +5,7 @@ import type { TranscriptSegments, UserSegment } from '../talk/words/transcript-s
 import { messageOf, post } from './bridge'
 import { Exchange } from './exchange'
 import type { Page } from './page'
+import { rewritten } from './rewritten'
 import { callTime, StepReader } from './step-reader'
 import { Walks } from './walks'
 
@@ -90,7 +91,10 @@ export class Call {
     attempt(() => this.page.instinct?.receive(row))
     attempt(() => this.steps.heardStep(row))
     if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = said
-    if (row.role === 'user') attempt(() => this.segments?.update(row.id, text))
+    const { final, text: heard = '' } = this.segments?.rows.get(row.id) ?? {}
+    if (row.role === 'user') {
+      attempt(() => this.segments?.update(row.id, final ? rewritten(heard, text) : text))
+    }
     if (row.role === 'assistant' && typeof event.text === 'string') this.talkText(row)
   }
 

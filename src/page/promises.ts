@@ -68,8 +68,10 @@ export function doRest(page: Page): boolean {
   const { avatar, call, instinct } = page
   const clips = avatar?.motion?.clips
   const motion = clips && motionAfter(call.exchange.latest?.text ?? '', clips)
-  const action = motion && instinct?.actionFor(`action:${motion}`, avatar)
-  return action?.startsWith('motion:') === true && keepPromise(page, action, `action:${motion}`, false)
+  const promise = `action:${motion}`
+  const action = motion && instinct?.actionFor(promise, avatar)
+  if (!action?.startsWith('motion:') || postureIn(page, action, promise)) return false
+  return keepPromise(page, action, promise, false)
 }
 
 /** Whether the user's wish has moved her, or will: a promise adds only what the same words ask for besides. */
