@@ -144,6 +144,26 @@ describe('the page', () => {
     },
   )
 
+  it('takes no time away from the app for time alone: she naps after a minute with nobody, not at once', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    await stage.until('ready')
+    const naps = (away: boolean, ms: number) =>
+      stage.page.evaluate(
+        async ([hidden, time]) => {
+          Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+          document.dispatchEvent(new Event('visibilitychange'))
+          await window.simulation.run(time)
+          return window.hostMessages.some(({ type }) => type === 'napping')
+        },
+        [away, ms] as const,
+      )
+    await stage.call('visible', true)
+    expect(await naps(true, 60_000)).toBe(false)
+    expect(await naps(false, 20_000)).toBe(false)
+    expect(await naps(false, 60_000)).toBe(true)
+    await stage.close()
+  })
+
   it('hardly wakes for a resting character, with reduced motion too', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })
     await stage.page.emulateMedia({ reducedMotion: 'reduce' })

@@ -18,8 +18,12 @@ window.puppy = commandObject(page)
 
 addEventListener('resize', () => page.resize())
 document.addEventListener('visibilitychange', () => {
-  if (document.hidden) page.loop.pause()
-  else page.loop.repaint()
+  if (document.hidden) {
+    page.loop.pause()
+    return
+  }
+  page.moods.touch() // She hasn't been left alone: nobody was there to leave her.
+  page.loop.repaint()
 })
 
 startUp(page)
