@@ -1,5 +1,6 @@
 import { type Backdrop, mimeTypesFor } from '../../src/stage/backdrops'
 import { type Actor, Compositor, type Scene } from '../../src/stage/compositor'
+import { withLength } from './film-length'
 
 const FRAME = Object.freeze({ width: 864, height: 1080 })
 const RATE = 30 // frames a second, at most
@@ -32,15 +33,18 @@ export class ShowRecorder {
   }
 
   /** Takes her picture of this moment into the film. She stands on a stage of this size in points. */
-  frame(actor: Actor, stage: { width: number; height: number }, scene: Scene): void {
-    this.compositor.draw([actor], stage, scene)
+  frame(actor: Actor, { width, height }: { width: number; height: number }, scene: Scene): void {
+    // Beside a narrow window the film's set goes on: a picture as narrow as that would cut off her head and feet.
+    const set = { width: Math.max(width, (height * FRAME.width) / FRAME.height), height }
+    this.compositor.draw([{ ...actor, x: actor.x + (set.width - width) / 2 }], set, scene)
   }
 
   /** Ends the film and gives it. */
   stop(): Promise<Blob> {
     const { recorder, pieces } = this
     return new Promise((resolve) => {
-      recorder.onstop = () => resolve(new Blob(pieces, { type: recorder.mimeType }))
+      const length = performance.now() - this.begun
+      recorder.onstop = () => resolve(withLength(new Blob(pieces, { type: recorder.mimeType }), length))
       recorder.stop()
       for (const track of recorder.stream.getVideoTracks()) track.stop()
     })

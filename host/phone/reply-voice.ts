@@ -41,6 +41,8 @@ export class ReplyVoice {
       const silence = new ConstantSourceNode(context, { offset: 0 })
       silence.connect(this.film)
       silence.start()
+      // What she is saying already is heard in it too.
+      this.source?.connect(this.film)
     }
     return this.film.stream
   }
