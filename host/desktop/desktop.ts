@@ -118,6 +118,17 @@ function watchArtist(options: Avatar3DOptions): void {
   setInterval(() => watch.check(), 5000)
 }
 
+/** Where the whole panel scrolls, a part that opens comes to its top: it would open below its edge. */
+function bringUpOpened(): void {
+  const panel = document.querySelector('.panel')!
+  const bring = ({ target }: Event) => {
+    const part = target as HTMLDetailsElement
+    if (part.open && part.matches('.panel > details, .panel > * > details'))
+      panel.scrollTop += part.getBoundingClientRect().top - panel.getBoundingClientRect().top
+  }
+  panel.addEventListener('toggle', bring, { capture: true })
+}
+
 async function start(): Promise<void> {
   const show = new Show(slug, nameOf(slug))
   const whole = part('whole')
@@ -160,6 +171,7 @@ async function start(): Promise<void> {
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))
     part.name = 'panel'
+  bringUpOpened()
   show.open(her)
   part('status').textContent = 'here'
 }
