@@ -47,6 +47,8 @@ export function anatomicalPath(
   const from = options.current
   const template = withStraightToes(options.bones, from)
   const angles = body.read(from)
+  // Broken off half-way one may be pressed past straight. What she has beyond a human pose is handed over as she goes.
+  for (const side of SIDES) angles[side].elbow.flex = Math.max(0, angles[side].elbow.flex)
   const posed = new PosedBody(volumes)
   const to = 'angles' in goal ? whereSheIs(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})

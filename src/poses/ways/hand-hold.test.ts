@@ -25,3 +25,14 @@ it('never flips a hand on the floor as a nearly straight arm passes over it', ()
   const steps = turns.slice(1).map((turn, i) => turn.angleTo(turns[i]) / DEG)
   expect(Math.max(...steps)).toBeLessThan(30)
 })
+
+it.each([-9, 0, 20])('leads a hand on from where it is, its elbow bent by %i degrees', (flex) => {
+  const angles = zeroAngles()
+  angles.l.shoulder = { raise: 60, plane: 70, rot: 10 }
+  angles.l.elbow.flex = flex
+  posed.set(angles)
+  const before = posed.pose.P.get('hand.l')!.clone()
+  hold(posed, angles, 'l', holdUnder(posed, 'l'), 1e-6)
+  posed.set(angles)
+  expect(posed.pose.P.get('hand.l')!.angleTo(before) / DEG).toBeLessThan(20)
+})

@@ -27,6 +27,9 @@ const HAND = Object.freeze({
 /** No arm is held quite straight: an elbow wouldn't know which way to bend. */
 const STRAIGHT = 0.998
 
+/** A straight elbow, or one pressed past that by her weight, goes on pointing where it would bend to by so much (shares of the upper arm). */
+const POINTS = 0.1
+
 const elbow = new Vector3()
 const wrist = new Vector3()
 const free = new Vector3()
@@ -91,6 +94,9 @@ export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: Hand
   const reach = MathUtils.lerp(free.length(), line.length(), share)
   const far = MathUtils.clamp(reach, Math.abs(a - b) / STRAIGHT, (a + b) * STRAIGHT)
   free.normalize()
+  const [hinge] = forearm.axes
+  const bends = body.turned(pose, upperArm.name, hinge, lower).cross(free).negate()
+  elbow.copy(bends).multiplyScalar(Math.max(POINTS * a, elbow.dot(bends)))
   aside.copy(body.L).multiplyScalar(2 * ROUND * upperArm.sgn)
   led(free, body.turned(pose, chest, aside, aside), line.normalize(), share)
 
@@ -105,7 +111,6 @@ export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: Hand
   lower.copy(line).multiplyScalar(far).sub(upper)
   const bend = upper.angleTo(lower)
   const [down] = upperArm.axes
-  const [hinge] = forearm.axes
   facing(upper.normalize(), aside.cross(line), arm).multiply(facing(down, hinge, turn).invert())
 
   turn.copy(pose.P.get(chest.name)!).invert().multiply(arm)
