@@ -5,12 +5,14 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
 import { readAddress } from '../src/page/address'
+import type { ComposeRequest } from '../src/poses/studio/pose-studio'
 import { isRecord } from '../src/skeleton/record'
 import { type Situation, think } from './agent/agent'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
+import { compose, namesPose } from './poses/compose'
 import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
@@ -117,6 +119,12 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       const { line, situation } = call
       if (!isRecord(situation)) return refuse(response, 400)
       return sendJson(response, await think(String(line), situation as unknown as Situation))
+    }
+    if (pathname === '/host/pose') {
+      const { prompt, names } = call
+      if (typeof prompt !== 'string') return refuse(response, 400)
+      if (names) return sendJson(response, { names: await namesPose(prompt) })
+      return sendJson(response, await compose(call as unknown as ComposeRequest))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)

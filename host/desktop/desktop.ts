@@ -42,9 +42,9 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return said
   }
   const rig = { motion, options, companion: walks.companion }
-  const strike = async (words: string) => {
+  const take = async (words: string, how: 'strike' | 'write') => {
     const from = posing?.moment
-    const pose = await wardrobe?.strike(words)
+    const pose = await wardrobe?.[how](words)
     if (!pose) return null
     walks.companion.command('')
     if (from) posing?.took(words, from)
@@ -52,7 +52,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   }
   const act: CompanionAction = async (action, options) => {
     if (NODS.test(action) && her.nod()) return 'Nod'
-    const pose = action === 'sit' && (await strike(action))
+    const pose = action === 'sit' && (await take(action, 'strike'))
     if (pose) return pose
     // Staying is no move: she keeps her pose.
     if (action !== 'stay') posing?.release()
@@ -71,8 +71,10 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const dressed = await wardrobe?.dress(line)
       if (dressed) return dressed
       const action = walks.asked(line)
-      const pose = !action || SITS.test(action) ? await strike(posing?.inFull(line) ?? line) : null
+      const pose = !action || SITS.test(action) ? await take(posing?.inFull(line) ?? line, 'strike') : null
       if (pose) return pose
+      const written = !action && (await take(line, 'write'))
+      if (written) return written
       // A line that she doesn't understand leaves her in her pose.
       if (!action) {
         const tries = posing?.posable ? '“raise your left arm” or “come closer”' : '“come closer”'
@@ -83,6 +85,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const said = (async () => {
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
+      const named = (await wardrobe?.namesPose(line)) && (await take(line, 'write'))
+      if (named) return named
       const answer = posing?.tell(line)
       if (!answer) return move()
       wardrobe?.leavePose()

@@ -1,10 +1,17 @@
 import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
-import { PoseStudio } from '../../src/poses/studio/pose-studio'
+import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import type { HerWindow } from './her-window'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
+
+/** Asks whoever writes poses from words. */
+async function write<Answer>(call: object): Promise<Answer> {
+  const response = await fetch('/host/pose', { method: 'POST', body: JSON.stringify(call) })
+  if (!response.ok) throw new Error('Nobody here writes poses from words.')
+  return response.json()
+}
 
 /** Whole poses to choose from on the desktop: the pose library, and My Poses. */
 export class PoseShelf {
@@ -23,7 +30,7 @@ export class PoseShelf {
       getAvatar: () => avatar,
       slug: () => slug,
       store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, solverForm),
-      compose: 'Nobody here writes poses from words.',
+      compose: (request) => write<ComposedPose>(request),
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {
         changed(message === told ? null : message)
@@ -61,6 +68,17 @@ export class PoseShelf {
   release(): void {
     this.leave()
     this.her.avatar.poseDirector?.release()
+  }
+
+  /** Whether a line asks for a whole pose by its name, or by how she is to sit, stand or lie in it. */
+  async names(line: string): Promise<boolean> {
+    if (!this.studio.supported()) return false
+    return (await write<{ readonly names: boolean }>({ prompt: line, names: true })).names
+  }
+
+  /** Has a pose written for a line and puts her into it. False when nobody knows one: then nothing changes. */
+  write(line: string): Promise<boolean> {
+    return this.studio.request(line)
   }
 
   /** Puts her into a pose that was written for a line. */

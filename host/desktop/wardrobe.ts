@@ -223,6 +223,14 @@ export class Wardrobe implements PanelHost {
     return this.message || 'Like this?'
   }
 
+  /** Whether a line asks for a whole pose, not for a change to the one that she is in. */
+  namesPose = (line: string): Promise<boolean> => this.shelf.names(line)
+
+  /** Has a pose written for a line and puts her into it. Null when nobody knows one. */
+  async write(line: string): Promise<string | null> {
+    return this.poses() && (await this.shelf.write(line)) ? this.message : null
+  }
+
   /** Words changed her pose: one that is still being made would undo that. */
   leavePose(): void {
     this.shelf.leave()

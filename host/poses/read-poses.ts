@@ -1,0 +1,123 @@
+import { readFileSync } from 'node:fs'
+import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
+
+/** What a pose is made of; a part of one leaves the rest of her as it is. */
+export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' | 'right'> & {
+  readonly sides: Readonly<Record<'left' | 'right', WrittenSide>>
+  /** The side that words name for it as it is written; her right one when absent. */
+  readonly named?: 'left'
+}
+
+/** A pose, or a part of one, with what people say who want it. */
+export interface KnownPose {
+  readonly name: string
+  readonly said: readonly string[]
+  readonly part: PosePart
+}
+
+type Numbers = Record<string, number>
+
+/** Where the words of an arm or a leg belong. */
+const LIMBS: Readonly<Record<string, (value: number) => WrittenSide>> = {
+  raise: (raise) => ({ shoulder: { raise } }),
+  dir: (dir) => ({ shoulder: { dir } }),
+  rotation: (rotation) => ({ shoulder: { rotation } }),
+  shrug: (shrug) => ({ shoulder: { shrug } }),
+  elbow: (elbow) => ({ elbow }),
+  forearm: (forearm) => ({ forearm }),
+  flexion: (flexion) => ({ hip: { flexion } }),
+  abduction: (abduction) => ({ hip: { abduction } }),
+  turnout: (rotation) => ({ hip: { rotation } }),
+  knee: (knee) => ({ knee }),
+  ankle: (flex) => ({ ankle: { flex } }),
+  invert: (invert) => ({ ankle: { invert } }),
+}
+
+/**
+ * The poses of a file of this folder: "# " and a name, what people say, parted by slashes, and then how she holds
+ * herself, line by line. `known-poses.txt` tells how. Throws for a line that it can't read, and says which.
+ */
+export function readPoses(file: string): readonly KnownPose[] {
+  const [, ...sections] = readFileSync(new URL(file, import.meta.url), 'utf8').split(/^# /m)
+  return sections.map((section) => {
+    const [name, said, ...lines] = section.split('\n').map((line) => line.trim())
+    const part = lines.filter(Boolean).map(readLine)
+    return { name, said: said.split(' / '), part: part.reduce(joined, { sides: { left: {}, right: {} } }) }
+  })
+}
+
+/** One part laid over another. */
+export function joined(under: PosePart, over: PosePart): PosePart {
+  return {
+    ...laid(under, over, ['body', 'spine', 'head']),
+    contacts: [...(under.contacts ?? []), ...(over.contacts ?? [])],
+    sides: {
+      left: side(under.sides.left, over.sides.left),
+      right: side(under.sides.right, over.sides.right),
+    },
+  }
+}
+
+const side = (under: WrittenSide, over: WrittenSide): WrittenSide =>
+  laid(under, over, ['shoulder', 'hip', 'ankle'])
+
+/** What one says over what the other does, also within these. */
+function laid<Part extends object>(under: Part, over: Part, within: readonly (keyof Part)[]): Part {
+  const both = within.flatMap((key) =>
+    under[key] && over[key] ? [[key, { ...under[key], ...over[key] }]] : [],
+  )
+  return { ...under, ...over, ...Object.fromEntries(both) }
+}
+
+function readLine(line: string): PosePart {
+  const [, key = '', value = ''] = /^([a-z ]+): (.+)$/.exec(line) ?? []
+  const [, which, limb] = /^(?:(left|right) )?(arm|leg)s?$/.exec(key) ?? []
+  if (limb) {
+    const own = value.split(', ').map(readLimb).reduce(side, {})
+    const none = {}
+    return { sides: { left: which === 'right' ? none : own, right: which === 'left' ? none : own } }
+  }
+  const sides = { left: {}, right: {} }
+  switch (key) {
+    case 'says':
+      return { sides, reply: value }
+    case 'face':
+    case 'named':
+    case 'support':
+      return { sides, [key]: value }
+    case 'high':
+      return { sides, airborne_cm: Number(value) }
+    case 'body':
+    case 'spine':
+    case 'head':
+      return { sides, [key]: numbers(value, line) }
+    case 'touching':
+      return { sides, contacts: value.split(', ').map(readContact) }
+    default:
+      throw new Error(`Nobody knows how to pose "${line}".`)
+  }
+}
+
+function readLimb(words: string): WrittenSide {
+  const [name, value] = words.split(' ')
+  if (name === 'hand') return { hand: value }
+  if (name === 'foot' && (value === 'toes' || value === 'off')) return { foot: value }
+  const put = Object.hasOwn(LIMBS, name) && Number.isFinite(Number(value)) ? LIMBS[name] : null
+  if (!put) throw new Error(`No arm and no leg does "${words}".`)
+  return put(Number(value))
+}
+
+function numbers(value: string, line: string): Numbers {
+  const entries = value.split(', ').map((words) => words.split(' '))
+  if (entries.some(([, number]) => !Number.isFinite(Number(number))))
+    throw new Error(`Nobody knows how to pose "${line}".`)
+  return Object.fromEntries(entries.map(([name, number]) => [name, Number(number)]))
+}
+
+/** "left hand on right upper arm 3 cm off". */
+function readContact(words: string): NonNullable<WrittenPoseSpec['contacts']>[number] {
+  const [, part, on, gap] = /^(.+?) on (.+?)(?: (\d+) cm off)?$/.exec(words) ?? []
+  if (!part || !on) throw new Error(`Nothing touches anything in "${words}".`)
+  const place = { part: part.replaceAll(' ', '_'), on: on.replaceAll(' ', '_') }
+  return gap ? { ...place, gap_cm: Number(gap) } : place
+}
