@@ -12,6 +12,7 @@ import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
+import { changeMeant } from './poses/change'
 import { compose, namesPose } from './poses/compose'
 import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
@@ -121,9 +122,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       return sendJson(response, await think(String(line), situation as unknown as Situation))
     }
     if (pathname === '/host/pose') {
-      const { prompt, names } = call
+      const { prompt, asks } = call
       if (typeof prompt !== 'string') return refuse(response, 400)
-      if (names) return sendJson(response, { names: await namesPose(prompt) })
+      if (asks === 'names') return sendJson(response, { names: await namesPose(prompt) })
+      if (asks === 'change') return sendJson(response, { change: await changeMeant(prompt) })
       return sendJson(response, await compose(call as unknown as ComposeRequest))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))

@@ -73,6 +73,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const action = walks.asked(line)
       const pose = !action || SITS.test(action) ? await take(posing?.inFull(line) ?? line, 'strike') : null
       if (pose) return pose
+      const change = !action && (await wardrobe?.poseChange(line))
+      if (change && posing) return posing.adjust(change, line)
       const written = !action && (await take(line, 'write'))
       if (written) return written
       // A line that she doesn't understand leaves her in her pose.

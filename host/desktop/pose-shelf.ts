@@ -1,5 +1,6 @@
 import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
+import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import type { HerWindow } from './her-window'
@@ -73,7 +74,13 @@ export class PoseShelf {
   /** Whether a line asks for a whole pose by its name, or by how she is to sit, stand or lie in it. */
   async names(line: string): Promise<boolean> {
     if (!this.studio.supported()) return false
-    return (await write<{ readonly names: boolean }>({ prompt: line, names: true })).names
+    return (await write<{ readonly names: boolean }>({ prompt: line, asks: 'names' })).names
+  }
+
+  /** The small change to her head or her hands that a line means. */
+  async change(line: string): Promise<PoseDecision | null> {
+    if (!this.studio.supported()) return null
+    return (await write<{ readonly change: PoseDecision | null }>({ prompt: line, asks: 'change' })).change
   }
 
   /** Has a pose written for a line and puts her into it. False when nobody knows one: then nothing changes. */

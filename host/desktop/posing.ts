@@ -5,6 +5,7 @@ import { apart, hipHeight, standingFeet } from '../../src/poses/solve/standing-f
 import type { PostureName } from '../../src/poses/written/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/fit-numbers'
 import { JointedPoses } from '../../src/poses/written/jointed-poses'
+import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { type ToldPose, ToldPoses } from '../../src/poses/written/told-poses'
 import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/written/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
@@ -114,6 +115,15 @@ export class Posing {
     if (!this.changeAll(wishes, now)) return null
     this.since = director.held
     before.push(this.stage.facing === now.facing ? { ...now, facing: null } : now)
+    return 'Like this?'
+  }
+
+  /** Changes the pose she is in as somebody decided for a line, and says so. */
+  adjust(decision: PoseDecision, line: string): string {
+    const from = this.moment
+    this.standNaturally()
+    this.made.adjust(decision, line)
+    this.took(line, from)
     return 'Like this?'
   }
 

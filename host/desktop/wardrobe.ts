@@ -11,6 +11,7 @@ import { REFRESH } from '../../src/options/panel-elements'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
 import { prepareTryOn } from '../../src/page/try-on-load'
+import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { isRecord } from '../../src/skeleton/record'
@@ -225,6 +226,9 @@ export class Wardrobe implements PanelHost {
 
   /** Whether a line asks for a whole pose, not for a change to the one that she is in. */
   namesPose = (line: string): Promise<boolean> => this.shelf.names(line)
+
+  /** The small change to the pose she is in that a line means. */
+  poseChange = (line: string): Promise<PoseDecision | null> => this.shelf.change(line)
 
   /** Has a pose written for a line and puts her into it. Null when nobody knows one. */
   async write(line: string): Promise<string | null> {

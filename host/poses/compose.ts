@@ -6,7 +6,7 @@ import { joined, type PosePart } from './read-poses'
 import { revised } from './revise'
 
 /** From these chances on a name is taken for meant: at all, before anybody looks for small steps, and where pieces tell more. */
-const CHANCE = Object.freeze({ meant: 0.42, certain: 0.6, whole: 0.85 })
+const CHANCE = Object.freeze({ meant: 0.42, certain: 0.6, whole: 0.95 })
 
 /** What tells a pose piece by piece. */
 const PIECES = /\b(?:and|with|while)\b|,/

@@ -3,8 +3,8 @@ import { likeliest, Mind } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
 import { joined, type KnownPose, type PosePart, readPoses } from './read-poses'
 
-/** From this chance on a piece of a sentence is taken for a part of a pose. */
-const SURE = 0.35
+/** A piece of a sentence that is likelier than this to tell nothing of a pose ends the search. */
+const DOUBT = 0.4
 
 /** Between what is said of one part of her and of the next. */
 const NEXT = /[,;.]|\b(?:and|with|while|but|then|as you|plus)\b/i
@@ -23,9 +23,9 @@ export async function partsIn(sentence: string): Promise<PosePart | null> {
   const mind = await Mind.open()
   let all: PosePart | null = null
   for (const words of sentence.split(NEXT).filter((piece) => /\p{L}/u.test(piece))) {
-    const [name, chance] = likeliest(await mind.chances(words, CHOICE))
-    const known = PARTS.get(name)
-    if (!known || chance < SURE) return null
+    const chances = await mind.chances(words, CHOICE)
+    const known = PARTS.get(likeliest(chances)[0])
+    if (!known || chances.get('none')! > DOUBT) return null
     const part = onSide(known.part, words)
     all = all ? joined(all, part) : part
   }

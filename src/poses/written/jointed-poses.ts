@@ -74,6 +74,7 @@ export class JointedPoses {
       (side) => isLaid && pose.contacts?.[side] && pose.contacts[side] !== from.contacts?.[side],
     )
     this.setJointed(pose, description, {
+      head: this.director.transition?.headTo ?? this.director.head,
       finish: (frames, settled) => {
         if (laid.some((side) => handMoved(skeleton, pose, settled, side) > MISSES))
           throw new Error('Her hand doesn’t reach there from how she is now.')

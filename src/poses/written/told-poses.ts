@@ -3,7 +3,7 @@ import { headBallOf } from '../../hands/rest/clear-resting-hands'
 import { tableOf } from '../../hands/rest/lay-arm'
 import { isChosen } from '../../options/artist-gate'
 import type { Frames } from '../../skeleton/frames'
-import { SIDES, type Side } from '../../skeleton/sides'
+import { perSide, SIDES, type Side } from '../../skeleton/sides'
 import type { HeldPose } from '../held-pose'
 import { SeatBox } from '../seat-box'
 import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from '../solve/virtual-support'
@@ -17,6 +17,7 @@ import {
   type CatalogueEntry,
   HAND_SHAPES,
   type HandShape,
+  type MadeArm,
   type MadeBody,
   type MadePoseSpec,
   NATURAL,
@@ -81,7 +82,7 @@ export class ToldPoses {
     const isKept = spec.body.kind === 'keep'
     let seat = isKept ? this.seat : null
     const seated = isKept ? (this.made?.seated ?? null) : spec.body
-    poses.setJointed(buildFromWords(this.builder, spec), description, {
+    poses.setJointed(buildFromWords(this.builder, this.further(spec)), description, {
       now,
       automatic,
       head: spec.head,
@@ -94,6 +95,15 @@ export class ToldPoses {
       },
     })
     this.made = { held: poses.director.held!, spec, seat, seated }
+  }
+
+  /** The spec with what it moves her hands beyond where they are: arms that she keeps have come that far already. */
+  private further(spec: MadePoseSpec): MadePoseSpec {
+    const { body, arms } = spec
+    const keepsArms = body.kind === 'keep' || (body.kind === 'stance' && body.id !== 'natural')
+    if (!keepsArms) return spec
+    const before = this.spec.arms
+    return { ...spec, arms: perSide((side) => movedOn(arms[side], before[side])) }
   }
 
   /** Changes the pose she is in by somebody's decision. */
@@ -189,4 +199,10 @@ export class ToldPoses {
     const table = tableOf(new PosedBones(avatar.options!.bones).read(frames))
     assertOffWall(table, wallBehind(table, headBallOf(avatar)))
   }
+}
+
+function movedOn(arm: MadeArm, before: MadeArm): MadeArm {
+  if (arm.place !== 'keep') return arm
+  const [x, y, z] = arm.offset.map((way, axis) => way - before.offset[axis])
+  return { ...arm, offset: [x, y, z] }
 }
