@@ -1,4 +1,4 @@
-import { cp, mkdir, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -98,7 +98,8 @@ describe('the page', () => {
       window.puppy.visible(false)
       return given
     })
-    expect(Object.keys(answers)).toHaveLength(52)
+    const manual = await readFile('docs/app.md', 'utf8')
+    for (const name of Object.keys(answers)) expect(manual).toContain(`${name}(`)
     expect(Object.fromEntries(Object.entries(answers).filter(([, answer]) => answer !== undefined))).toEqual(
       ANSWERS,
     )
