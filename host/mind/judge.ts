@@ -13,11 +13,10 @@ export interface Example extends Sentence {
   readonly option: string
 }
 
-/**
- * How much of what makes two sentences alike is their meaning; the rest is their words. So many examples have half the
- * words that people use, and theirs tell more.
- */
-const MEANING = { most: 0.6, half: 2500 }
+/** How much of what makes two sentences alike is their meaning; the rest is their words. */
+const MEANING = 0.6
+/** How much more the last bit of likeness tells than the first: any two sentences point somewhat the same way. */
+const CLOSE = 2
 /** How freely an example may be taken for another option than its own. */
 const DOUBT = 0.1
 /** How much surer a better score makes: the more others there are, the more of them have some chance. */
@@ -30,7 +29,6 @@ const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
 export class Judge {
   private readonly groups: readonly string[]
   private readonly options: readonly string[]
-  private readonly meaning: number
   /** Of each trait, the examples that have it. */
   private readonly having = new Map<string, { readonly example: number; readonly weight: number }[]>()
   private readonly rarity = new Map<string, number>()
@@ -42,7 +40,6 @@ export class Judge {
     private readonly examples: readonly Example[],
     learned?: Float32Array,
   ) {
-    this.meaning = MEANING.most / (1 + examples.length / MEANING.half)
     this.options = [...new Set(examples.map(({ option }) => option))]
     this.groups = [...new Set(this.options.map(groupOf))]
     for (const { traits } of examples) {
@@ -85,21 +82,25 @@ export class Judge {
       ...groups.map((group) => Number(group === groupOf(option))),
       ...options.map((one) => Number(one === option)),
     ])
-    const alike = examples.map((example) => this.likeness(example))
+    const alike = examples.map((example, i) => this.likeness(example, i + 1))
     for (const [i, row] of alike.entries()) row[i] += DOUBT
     return solve(alike, wanted)
   }
 
-  /** How alike a sentence is to each example, up to 1. */
-  private likeness(sentence: Sentence): Float64Array {
-    const alike = new Float64Array(this.examples.length)
+  /** How alike a sentence is to each of the first examples, up to 1. */
+  private likeness(sentence: Sentence, first = this.examples.length): Float32Array {
+    const alike = new Float32Array(first)
     for (const [trait, weight] of this.weighed(sentence)) {
-      for (const other of this.having.get(trait) ?? []) alike[other.example] += weight * other.weight
+      for (const other of this.having.get(trait) ?? []) {
+        if (other.example >= first) break
+        alike[other.example] += weight * other.weight
+      }
     }
     const { meaning } = sentence
     if (!meaning) return alike
-    for (const [i, other] of this.examples.entries()) {
-      if (other.meaning) alike[i] += this.meaning * dot(meaning, other.meaning)
+    for (let i = 0; i < first; i++) {
+      const other = this.examples[i]
+      if (other.meaning) alike[i] += MEANING * Math.exp(CLOSE * (dot(meaning, other.meaning) - 1))
     }
     return alike
   }
@@ -111,7 +112,7 @@ export class Judge {
       ([trait, count]) => [trait, count * (this.rarity.get(trait) ?? unheard)] as const,
     )
     const length = Math.hypot(...weights.map(([, weight]) => weight)) || 1
-    const share = Math.sqrt(meaning ? 1 - this.meaning : 1) / length
+    const share = Math.sqrt(meaning ? 1 - MEANING : 1) / length
     return weights.map(([trait, weight]) => [trait, weight * share])
   }
 }
@@ -125,10 +126,8 @@ function shares(scores: ArrayLike<number>): readonly number[] {
   return odds.map((each) => each / all)
 }
 
-type Numbers = Float32Array | Float64Array
-
 /** Of the first numbers of both; four sums at once, since none waits for another. */
-function dot(a: Numbers, b: Numbers, length = a.length): number {
+function dot(a: Float32Array, b: Float32Array, length = a.length): number {
   let [p, q, r, s] = [0, 0, 0, 0]
   let i = 0
   for (; i + 3 < length; i += 4) {
@@ -144,8 +143,11 @@ function dot(a: Numbers, b: Numbers, length = a.length): number {
 /** Rows that are solved side by side: each of the rows before them is fetched once for all. */
 const TOGETHER = 32
 
-/** Solves `matrix` · x = `wanted` for a symmetric, positive matrix, which it overwrites. Gives x row by row. */
-function solve(matrix: readonly Float64Array[], wanted: readonly (readonly number[])[]): Float32Array {
+/**
+ * Solves `matrix` · x = `wanted` for a symmetric, positive matrix, of which it is given the rows up to the diagonal,
+ * and which it overwrites. Gives x row by row.
+ */
+function solve(matrix: readonly Float32Array[], wanted: readonly (readonly number[])[]): Float32Array {
   for (let from = 0; from < matrix.length; from += TOGETHER) {
     const to = Math.min(matrix.length, from + TOGETHER)
     for (let j = 0; j < to; j++) {

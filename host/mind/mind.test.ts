@@ -12,7 +12,7 @@ const POSES = {
 const meant = async (text: string) => likeliest(await (await Mind.open()).chances(text, POSES))[0]
 
 it('takes a sentence for the option that means the same, also in other words', async () => {
-  expect(await Promise.all(['sit down like a monk', 'bow to the spectators'].map(meant))).toEqual([
+  expect(await Promise.all(['sit down like a monk', 'bend down before the audience'].map(meant))).toEqual([
     'lotus',
     'bow',
   ])

@@ -19,6 +19,10 @@ const MAKES_FACE = 1500 // ms
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
+/** How her menus tell of a pose or a look that has come, or has gone. Her answer tells the same. */
+const TOLD_TWICE =
+  /(?:Save it to My Poses, or say what to change|Another composes a fresh batch|^Back to how she was)\.$/
+
 /** What the voice model hears of each tool's results. */
 const CONTROL: Readonly<Partial<Record<Tool, HandOffAnswer['control']>>> = {
   look: 'look-control',
@@ -52,7 +56,7 @@ export class Conversation {
   private turn = 0
   /** Ends when the agent knows what to do with the latest line. */
   private thought: Promise<unknown> = Promise.resolve()
-  /** The commands that her page is carrying out: the agent hears of them, and tells the user. */
+  /** The commands that her page is carrying out. */
   private obeying = 0
   /** What her page answered last. */
   private answered = ''
@@ -145,9 +149,9 @@ export class Conversation {
     void this.say(line)
   }
 
-  /** Whether the user should see a notice. What comes of the agent's commands, she tells. */
+  /** Whether a notice tells more than she is about to say herself. */
   besidesHers(notice: string): boolean {
-    return this.obeying === 0 && notice !== this.answered
+    return notice !== this.answered && !(this.obeying > 0 && TOLD_TWICE.test(notice))
   }
 
   /** One line after the other, since an order may be about the one before. */

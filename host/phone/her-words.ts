@@ -44,7 +44,7 @@ export const shownLine = ({ text }: Result): string => text.replace(VERDICT, '')
  */
 export function inHerWords(result: Result, name: string, lang: Language): string {
   const { control, text, cancelled } = result
-  const line = shownLine(result)
+  const line = shownLine(result).replace(/[()]/g, '')
   if (cancelled || line === 'cancelled') return ''
   const mine = ofHerself(line, name)
   const isNo = text.startsWith('Not done')
