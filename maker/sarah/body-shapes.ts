@@ -127,7 +127,7 @@ const inTrunk: Shapes = (surface) => {
 
 /**
  * Takes her weight over to the other leg, hands, head and all, as she stands by herself: on skin that her bones carry into
- * that stance, the offset does what other bones would. A skirt hangs, and doesn't swing out with her hips.
+ * that stance, the offset does what other bones would. A skirt hangs from her hips, and doesn't tilt with them.
  */
 const shifting =
   (step: number): Shapes =>
@@ -150,10 +150,20 @@ function shift(point: Vec3, { joints, shares }: SkinWeights, i: number): Vec3 {
   })
   const rest = new Vector3(...point)
   const moved = rest.clone().applyMatrix4(there!).applyMatrix4(here!.invert()).sub(rest)
-  moved.x = Math.max(moved.x, -HIPS_OVER * smoothstep(0.06, 0.92, point[1]))
+  const over = -HIPS_OVER * smoothstep(0.06, 0.92, point[1])
+  const hangs = smoothstep(0.96, 0.86, point[1]) * shareOf(PELVIS, joints, shares, i)
   // Nobody sees her go ahead or back, and it would weigh as much as the rest.
-  return moved.setZ(0).toArray()
+  return [mix(clamp(moved.x, over, 0), over, hangs), mix(moved.y, 0, hangs), 0]
 }
+
+/** How much of a point one joint carries, 0 to 1. */
+function shareOf(joint: number, joints: ArrayLike<number>, shares: ArrayLike<number>, i: number): number {
+  let sum = 0
+  for (let k = i * 4; k < i * 4 + 4; k++) if (joints[k] === joint) sum += shares[k]!
+  return sum
+}
+
+const PELVIS = SKELETON.findIndex(({ name }) => name === 'root.x')
 
 /** Turned so little, it shines as before. Shapes of one surface all have normals, or none has. */
 const flat = (shapes: Surface['shapes'], length: number) =>

@@ -261,6 +261,11 @@ export class AvatarTalk {
     if (place >= 0) this.meaning.splice(place, 1)
   }
 
+  /** The first words of an answer of hers are here, a moment before they are heard. */
+  answers(text: string): void {
+    if (this.active()) this.head.answer(text, this.now() / 1000, this.sorrow)
+  }
+
   /** She says a clause, with or without a gesture. */
   says(clause: GestureEntry): void {
     this.boundary(clause.t0)

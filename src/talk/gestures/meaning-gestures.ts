@@ -37,6 +37,9 @@ export function isGesture(id: unknown): id is GestureId {
 /** English phrases stand as whole words anywhere in the clause, Chinese ones just anywhere. */
 const says = (english: string, chinese: string) => new RegExp(`\\b(?:${english})\\b|${chinese}`, 'iu')
 
+const GREETING =
+  /^\s*(?:(?:hi|hello|hey|good (?:morning|evening|afternoon)|bye|goodbye|see you|thank|thanks)\b|你好|嗨)/iu
+
 /** What her words call for; the first that matches. */
 const WORDS: readonly (readonly [GestureId, RegExp])[] = [
   [
@@ -71,10 +74,7 @@ const WORDS: readonly (readonly [GestureId, RegExp])[] = [
       '这个|那个|你看',
     ),
   ],
-  [
-    'none',
-    /^\s*(?:(?:hi|hello|hey|good (?:morning|evening|afternoon)|bye|goodbye|see you|thank|thanks)\b|你好|嗨)/iu,
-  ],
+  ['none', GREETING],
   [
     'open',
     says(
@@ -83,6 +83,9 @@ const WORDS: readonly (readonly [GestureId, RegExp])[] = [
     ),
   ],
 ]
+
+/** Whoever is greeted is looked in the eye. */
+export const isGreeting = (text: string): boolean => GREETING.test(text)
 
 /** The gesture that a clause calls for by its own words. `index` is its place in its text. */
 export function localGesture(

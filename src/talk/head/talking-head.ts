@@ -2,6 +2,7 @@ import { EasedMove } from '../../skeleton/eased-move'
 import type { Side } from '../../skeleton/sides'
 import { smoother } from '../../skeleton/talk-smooth'
 import type { GestureEntry } from '../gestures/gesture-entry'
+import { isGreeting } from '../gestures/meaning-gestures'
 import { type Carriage, MANNERS, type Manner, mannerOf, type Range } from './manners'
 
 /** A clause as her head takes it. */
@@ -28,6 +29,8 @@ export interface HeadBearing {
 const TIME = Object.freeze({
   /** Her head sets out a little before the phrase. */
   ahead: 0.12,
+  /** Words come about this much before their sound. */
+  heard: 0.5,
   /** The eyes go first. */
   eyes: 0.09,
   saccade: 0.06,
@@ -129,9 +132,15 @@ export class TalkingHead {
   hear(phrase: HeadPhrase, now: number, sorrow: number): void {
     const after = this.coming.findLastIndex(({ t0 }) => t0 <= phrase.t0)
     this.coming.splice(after + 1, 0, phrase)
-    // The first of an answer. A greeting looks whom it greets in the eye.
     if (this.manner === null && this.coming.length === 1 && phrase.gesture !== 'none') {
-      this.think(phrase, now, sorrow)
+      this.think(phrase.t0, now, sorrow)
+    }
+  }
+
+  /** The first words of an answer are here: she looks for the others. Whom she greets she looks in the eye. */
+  answer(text: string, now: number, sorrow: number): void {
+    if (this.manner === null && this.coming.length === 0 && !isGreeting(text)) {
+      this.think(now + TIME.heard, now, sorrow)
     }
   }
 
@@ -154,7 +163,7 @@ export class TalkingHead {
   }
 
   /** Looks for the answer, a little longer than it takes until its first word. */
-  private think({ t0 }: HeadPhrase, now: number, sorrow: number): void {
+  private think(t0: number, now: number, sorrow: number): void {
     this.way = this.random() < 0.5 ? 1 : -1
     this.manner = 'tells'
     this.thinksUntil = Math.max(now, t0) + this.draw(TIME.thinks)

@@ -102,8 +102,12 @@ export class LiveWords {
 
   /** A turn's whole text so far. */
   text(name: string, text: string, timing: SpeechTiming | null, place: SpeechPlace | null): void {
-    if (name !== this.turn.name) this.begin(name, place)
-    const { turn, feed } = this
+    const { feed } = this
+    if (name !== this.turn.name) {
+      this.begin(name, place)
+      feed.talk()?.answers(text)
+    }
+    const { turn } = this
     if (place) {
       turn.segment = place.segment
       turn.base = place.base

@@ -30,6 +30,7 @@ beforeEach(() => {
     active: () => true,
     boundary: () => {},
     says: () => {},
+    answers: () => {},
     motionChoices: () => choices,
     rankMotions: (ids: readonly string[]) => rankings.push(ids),
     meaning: queue,
