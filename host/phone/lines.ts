@@ -1,7 +1,7 @@
 import { isRecord } from '../../src/skeleton/record'
 import { keptEntry } from '../kept-entry'
 
-type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo'
+type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo' | 'answers'
 
 const KEPT = 60 // lines
 const FADE = 20 // pixels at the list's upper edge, where lines are hard to read
@@ -33,6 +33,7 @@ export class Lines {
   }
 
   add(kind: Kind, text: string): HTMLElement {
+    if (kind === 'yours') for (const answers of this.list.querySelectorAll('.answers')) answers.remove()
     const line = document.createElement('li')
     line.className = kind
     line.textContent = text
@@ -42,6 +43,19 @@ export class Lines {
     this.toNewest()
     this.keep()
     return line
+  }
+
+  /** Answers to tap below a question of hers. They go with the next line of the user's. */
+  offer(answers: readonly string[], choose: (answer: string) => void): void {
+    const line = this.add('answers', '')
+    for (const answer of answers) {
+      const button = document.createElement('button')
+      button.type = 'button'
+      button.textContent = answer
+      button.addEventListener('click', () => choose(answer))
+      line.append(button)
+    }
+    this.toNewest()
   }
 
   /** The place of a photo that is being taken. */

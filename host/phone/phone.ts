@@ -20,6 +20,8 @@ const FACE_AFTER = 1500 // ms after her first frame, when she has found her plac
 const FLASH = 260 // ms
 /** The line of the room she has in a call that her chin comes to: her face is large, and her hands stay in the picture. */
 const CHIN = 0.38
+/** What she asks after a show: which look it shall be. */
+const PLACES = /the (?:first|second|third)|第[一二三]套/g
 const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
@@ -107,9 +109,13 @@ find('composer').addEventListener('submit', (event) => {
   field.value = ''
   showMood()
   if (!text) return
+  answer(text)
+})
+
+function answer(text: string): void {
   settings.pose = '' // It may be about to change.
   conversation.answer(text).catch((error: Error) => lines.add('note', error.message))
-})
+}
 
 function keptSettings(): Settings {
   const usual: Settings = {
@@ -256,6 +262,11 @@ function tell(message: string): void {
   if (!message) return
   if (!isUnderWay(message) && !conversation.besidesHers(message)) return
   if (!isUnderWay(message)) lines.add('note', message)
+  const places = /[?？]$/.test(message) ? message.match(PLACES) : null
+  if (places) {
+    sheet.close()
+    lines.offer(places, answer)
+  }
   sheet.tell(message)
   showStatus()
 }
