@@ -162,9 +162,13 @@ export class Page {
   resize(): void {
     if (!this.avatar) return
     const { width, height } = this.pixelSize
-    this.view.resized()
+    const { view } = this
+    const wasChanged = view.changed()
+    view.resized()
     this.avatar.resize(width, height)
     this.loop.repaint()
+    // She shows whole again, or the app's button for that would stay.
+    if (wasChanged) post('view', { changed: view.changed() })
   }
 
   /** Fetches what she needs at this height in pixels, without waiting; she is drawn again when it is there. */
