@@ -9,7 +9,7 @@ import sys
 
 import numpy as np
 
-PASSES = 14
+PASSES = 16
 BATCH = 512
 PACE = 0.003
 DECAY = 1e-4

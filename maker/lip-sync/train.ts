@@ -23,7 +23,7 @@ import { type Language, TEACHERS } from './voices'
 const SLICE = 0.4 // seconds of speech that arrive at once
 const SENTENCES_A_CALL = 4 // then the voice is new again
 const PAUSE = 0.25 // seconds between two sentences
-const NOISY = 0.35 // share of the calls
+const NOISY = 0.4 // share of the calls
 const NOISE = Object.freeze({ loudest: -6, softest: -30 }) // dB beside the speech
 /** Played so much faster or slower, a voice is another person's. */
 const PERSON = Object.freeze({ slowest: 0.85, fastest: 1.22 })
@@ -125,7 +125,7 @@ function addNoise(pcm: Float32Array): void {
 
 /** Hears speech the way the page will: in slices at the usual level, getting to know the voice meanwhile. */
 function listen(pcm: Float32Array<ArrayBuffer>, voice: KnownVoice): VoiceFrame[] {
-  const bands = new VoiceBands(SPEECH_RATE, voice)
+  const bands = new VoiceBands(voice)
   const level = new VoiceLevel()
   const frames: VoiceFrame[] = []
   const size = Math.round(SLICE * SPEECH_RATE)

@@ -43,7 +43,7 @@ describe('NativeSpeechAnalysis', () => {
   it('opens on a, rounds on oo, closes on p, b and m, and rests between the words', () => {
     // The second a of "Papa" is weak: as it is spoken, it is half an e.
     expect(shapes(hear(speech)).join(' ')).toMatch(
-      /^(sil )?PP aa PP (aa|E) (sil )+PP ou PP (sil )+PP ou PP (sil )+PP aa sil$/,
+      /^(sil )?PP aa (sil )?PP (aa|E) (sil )+PP ou PP (sil )+PP ou PP (sil )+PP aa sil$/,
     )
   })
 

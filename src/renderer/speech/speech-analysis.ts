@@ -59,7 +59,7 @@ export class NativeSpeechAnalysis {
     const { pcm, rate, playAt, epoch } = packet
     const follows = epoch === this.epoch && Math.abs(playAt - this.expected) <= SAME_RUN
     if (!this.bands || !follows) {
-      this.bands = new VoiceBands(rate, this.voice)
+      this.bands = new VoiceBands(this.voice)
       this.epoch = epoch
       this.heard = 0
       this.frames = []

@@ -1,4 +1,5 @@
 import { Processor } from '@met4citizen/headaudio/modules/processor.mjs'
+import { Downsampler, HEARD_RATE } from './downsampler'
 
 /** How loud a stretch of speech is in each band, from low to high frequencies. */
 export const BANDS = 20
@@ -20,26 +21,24 @@ const GATE = Object.freeze({ vadGateActiveDb: -45, vadGateInactiveDb: -52 })
 
 /** Follows each other's slices of one stretch of speech and cuts them into frames. */
 export class VoiceBands {
+  private readonly downsampler = new Downsampler()
   private readonly detector: Processor
   private frames: { time: number; bands: Float32Array; voiced: boolean }[] = []
 
-  constructor(
-    sampleRate: number,
-    private readonly voice: KnownVoice,
-  ) {
+  constructor(private readonly voice: KnownVoice) {
     const port = {
       postMessage: ({ t, active }: { t: number; active: number }) => {
         this.frames.push({ time: t - HALF_WINDOW, bands: this.bands(), voiced: active > 0 })
       },
     }
     const processorOptions = { vadEventsEnabled: true }
-    this.detector = new Processor({ sampleRate, processorOptions, parameterData: GATE }, { port })
+    this.detector = new Processor({ sampleRate: HEARD_RATE, processorOptions, parameterData: GATE }, { port })
   }
 
   /** The frames that end within these samples. */
   process(samples: Float32Array): readonly VoiceFrame[] {
     this.frames = []
-    this.detector.process(samples)
+    this.detector.process(this.downsampler.process(samples))
     this.voice.learn(this.frames)
     for (const { bands } of this.frames) this.voice.normalise(bands)
     return this.frames
@@ -56,8 +55,8 @@ export class VoiceBands {
 
 /** How loud people's bands usually are beside their own average, decades. */
 const ANYBODY: readonly number[] = Object.freeze([
-  -0.86, 0.06, -0.05, 0.03, 0.04, -0.03, -0.08, -0.02, -0.02, -0.02, 0.04, 0.06, 0.19, 0.19, 0.15, 0.07, 0.11,
-  0.08, 0.03, 0.04,
+  -1.87, 0.46, 0.09, 0.29, 0.25, 0.07, -0.03, -0.08, -0.2, -0.12, -0.04, -0.06, 0.14, 0.59, 0.33, 0.45, 0.45,
+  0.03, -0.04, -0.72,
 ])
 /** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
 const ACQUAINTANCE = 100
