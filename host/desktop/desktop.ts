@@ -5,6 +5,7 @@ import { REFRESH } from '../../src/options/panel-elements'
 import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
+import { keptEntry } from '../kept-entry'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { spelledOut } from '../spelling'
 import { HerWindow } from './her-window'
@@ -158,7 +159,11 @@ async function start(): Promise<void> {
   const { avatar } = her
   const usual = await usualLook(slug)
   // Until the user chooses, she wears what she usually does.
-  if (!localStorage.getItem(LOOK_KEY)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
+  let status = 'here'
+  const damaged = () => {
+    status = 'What she wore last was damaged: she comes in her usual look.'
+  }
+  if (!keptEntry(LOOK_KEY, damaged)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
   if (avatar.appearance) {
     avatar.appearance.onRefusal = ({ label }) => {
       part('status').textContent = `${label} could not be loaded`
@@ -179,7 +184,7 @@ async function start(): Promise<void> {
     part.name = 'panel'
   bringUpOpened()
   show.open(her)
-  part('status').textContent = 'here'
+  part('status').textContent = status
 }
 
 start()

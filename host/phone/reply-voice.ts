@@ -1,3 +1,4 @@
+import { request } from '../../src/renderer/patience'
 import type { StageLink } from './stage-link'
 
 const RATE = 24_000 // samples a second
@@ -58,7 +59,7 @@ export class ReplyVoice {
   async say(text: string, heard: (word: SpokenWord) => void = () => {}): Promise<boolean> {
     const turn = ++this.newest
     const context = this.wake()
-    const reply = await fetch('/host/voice', { method: 'POST', body: JSON.stringify({ text }) })
+    const reply = await request('/host/voice', { method: 'POST', body: JSON.stringify({ text }) })
     if (!reply.ok) return false
     const pcm = new Int16Array(await reply.arrayBuffer())
     if (context.state !== 'running') await new Promise((done) => setTimeout(done, WAKES))
