@@ -158,11 +158,11 @@ async function start(): Promise<void> {
   part('near').addEventListener('click', () => her.approach('closer'))
   const { avatar } = her
   const usual = await usualLook(slug)
-  // Until the user chooses, she wears what she usually does.
   let status = 'here'
   const damaged = () => {
     status = 'What she wore last was damaged: she comes in her usual look.'
   }
+  // Until the user chooses, she wears what she usually does.
   if (!keptEntry(LOOK_KEY, damaged)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
   if (avatar.appearance) {
     avatar.appearance.onRefusal = ({ label }) => {
