@@ -22,10 +22,12 @@ import {
   type RunningPath,
 } from './held-pose'
 import { PoseFace } from './pose-face'
+import { PoseProps } from './pose-props'
 import { RestingHands } from './resting-hands'
 import { holdsOf } from './solve/pose-holds'
 import { PoseProblem, type SolvedPose } from './solve/pose-solve'
 import type { PoseSpec } from './solve/pose-spec'
+import { PosedBody } from './solve/posed-body'
 import type { SolveReport } from './solve/solve-report'
 import { type Anatomy, clearAsync, solveSpec, solveSpecAsync } from './solve-pose'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './ways/anatomical-path'
@@ -74,6 +76,7 @@ export class AvatarPoseDirector {
   private whole: boolean | null = null
   private life: HeldLife | null = null
   private readonly face = new PoseFace()
+  private readonly props = new PoseProps()
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -138,6 +141,7 @@ export class AvatarPoseDirector {
     const isTaken = Boolean(motion?.active || motion?.pending != null)
     const spec = this.held?.body === 'anatomical' && !isTaken ? this.held.spec : null
     const faced = this.face.on(state, spec?.face ?? null, now, channels)
+    this.props.follow(spec?.support, now)
     if ((!this.held && !this.transition) || isTaken) return faced
     return {
       ...faced,
@@ -190,6 +194,7 @@ export class AvatarPoseDirector {
     this.autoUntil = held.automatic ? now + POSTURE_LASTS : Number.POSITIVE_INFINITY
     this.curled = { ...this.curled, ...goal.fingers }
     this.held = held
+    this.supply()
     this.heldIn = this.outfit
   }
 
@@ -237,6 +242,7 @@ export class AvatarPoseDirector {
     this.held = held
     this.base = held && base
     this.autoUntil = Number.POSITIVE_INFINITY
+    this.supply()
   }
 
   /** Whether she has a whole body to pose. Told from her bones alone: menus ask after every change of clothes. */
@@ -316,6 +322,18 @@ export class AvatarPoseDirector {
     const path = this.anatomicalPath({ frames: target }, measured)
     const duration = Math.max(path.duration, least)
     return { sample: path.blend, passes: path.passes, duration, steps: stepsOf(path, start, duration) }
+  }
+
+  /** Brings what the pose that she is on her way to has her sit on or lean against. */
+  private supply(): void {
+    const { held, avatar, transition } = this
+    if (held?.body !== 'anatomical' || !avatar.model || !transition) return
+    this.props.take(avatar.model, held.spec?.support, () => {
+      const { volumes } = this.anatomy.problem!
+      const posed = new PosedBody(volumes)
+      posed.set(volumes.body.read(transition.target))
+      return posed
+    })
   }
 
   private pathBack(frames: Frames): PosePath {

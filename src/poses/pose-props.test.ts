@@ -1,0 +1,29 @@
+import { Box3, Group } from 'three'
+import { expect, it } from 'vitest'
+import { flatRig } from '../../test/fixtures/anatomy'
+import { PoseBody } from './body/pose-body'
+import { PoseProps } from './pose-props'
+import { PoseProblem } from './solve/pose-solve'
+import { PosedBody } from './solve/posed-body'
+import { poseById } from './written/pose-library'
+
+it('puts a stool under her that reaches from her seat to the floor, and takes it away when she is off it', () => {
+  const problem = new PoseProblem(new PoseBody(flatRig()))
+  const posed = new PosedBody(problem.volumes)
+  posed.set(problem.solve(poseById('chair')!.solve).angles)
+  const [model, props] = [new Group(), new PoseProps()]
+  props.take(model, 'sit_chair', () => posed)
+  expect(model.children).toHaveLength(1)
+  const { min, max } = new Box3().setFromObject(model)
+  const { floor } = problem.body
+  expect(min.y).toBeCloseTo(floor, 1)
+  expect(max.y).toBeCloseTo(posed.seatHeight(), 1)
+  const hips = posed.capsule('pelvis').a
+  expect(min.x < hips.x && hips.x < max.x).toBe(true)
+
+  for (let now = 0; now < 2000; now += 16) props.follow('sit_chair', now)
+  for (let now = 2000; now < 2500; now += 16) props.follow('stand', now)
+  expect(model.children).toHaveLength(1)
+  for (let now = 2500; now < 5000; now += 16) props.follow('stand', now)
+  expect(model.children).toHaveLength(0)
+})
