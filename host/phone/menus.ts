@@ -101,6 +101,18 @@ export function menusOf(
     .filter(({ sections }) => sections.length > 0)
 }
 
+/** Moves that go on until she is told to stop: a single round of them is over before it is seen. */
+const GOES_ON: ReadonlySet<string> = new Set([
+  'walk',
+  'walking-woman',
+  'hello-run',
+  'joyful-sway',
+  'happy-sway-standing',
+  'hip-hop-dance',
+  'rock-dance',
+  'funny-dancing-1',
+])
+
 function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
   // She keeps still then, whatever she is asked for.
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return []
@@ -109,7 +121,7 @@ function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
     title,
     choices: clips
       .filter(({ category }) => category === title)
-      .map(({ id, label }) => ({ label, choose: () => stage.call('play', id) })),
+      .map(({ id, label }) => ({ label, choose: () => stage.call('play', id, GOES_ON.has(id)) })),
   }))
   const stop = { label: 'Stop', choose: () => stage.call('stop') }
   return clips.length > 0 ? [{ title: 'Right now', choices: [stop] }, ...sections] : []
