@@ -183,6 +183,17 @@ describe('her reply', () => {
     expect(moves).toHaveLength(2)
   })
 
+  it('waves with her first word when she speaks first, whatever she does meanwhile', async () => {
+    await begin()
+    Object.assign(rig.motion!, { active: { talk: false, rate: 1 } })
+    says('assistant', 'a1', 'Hi!')
+    await pass(100)
+    expect(moves).toEqual(['a1 motion:wave'])
+    says('assistant', 'a1', 'Hi! It’s Puppy.')
+    await pass(4000)
+    expect(moves).toHaveLength(1)
+  })
+
   it('shows its mood as soon as her talking clip is held, and after any other', async () => {
     await begin()
     const play = (clip: object) => Object.assign(rig.motion!, { active: clip })

@@ -7,6 +7,7 @@ import { asksToStand } from './asked-motion'
 import { CompanionController } from './avatar3d-companion'
 import { CallHistory } from './call-history'
 import type { CaptionRow } from './caption-row'
+import { conversationReaction } from './conversation-reaction'
 import type { AskInstinct, DecisionRequest, DecisionResult } from './decisions'
 import type { FaceOption } from './face-choice'
 import { type FaceRig, FeltFace } from './felt-face'
@@ -269,6 +270,8 @@ export class AvatarInstinct {
     this.felt.feel(avatar, text, STRENGTH.saying)
     const moment = this.moment(avatar)
     const reply = { id, text, user: this.user.text, moment, context: this.replyContext(id, avatar) }
+    // She speaks first: her hand goes up with her hello, not when she has introduced herself.
+    if (this.speaksFirst && conversationReaction('', text, null) === 'greeting') this.apply(null, reply, true)
     if (this.available) void this.askAhead(reply)
     if (this.openRow) this.options.clock.cancel(this.openRow.timer)
     const timer = this.options.clock.later(() => void this.finish(reply), SETTLES)
@@ -320,7 +323,8 @@ export class AvatarInstinct {
     const pending = companion.pendingReaction
     if (!motion || !pending) return
     const asked = isAskedFor(pending)
-    const busy = !asked && isPlaying(motion)
+    const isHello = this.speaksFirst && pending.kind === 'greeting' && motion.active?.talk !== true
+    const busy = !asked && !isHello && isPlaying(motion)
     const hasProp = isChosen(options?.selection.prop)
     const due = companion.takeReaction(now, motion.clips, blocked || busy, { hasProp })
     if (!due) return
@@ -360,6 +364,10 @@ export class AvatarInstinct {
     this.options.clock.cancel(timer)
     this.openRow = null
     this.history.note({ id, role: 'assistant', text })
+  }
+
+  private get speaksFirst(): boolean {
+    return this.user.id === ''
   }
 
   private replyContext(id: string, avatar: InstinctRig): ReplySetting {
