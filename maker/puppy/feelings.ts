@@ -24,7 +24,8 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
  */
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.happy', both('cheekSquint', 0.8)],
-  ['Eye.low.lid', both('eyeLookDown', 1.8)],
+  // Her head grows as heavy as her lids, and the corners of her mouth sink: drowsy, she doesn't smile.
+  ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.45), headTiltLeft: 1.3 }],
   ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
   // Her head goes up with it. Pride has it beside heavy lids, and would doze off without pricked ears and a share of
@@ -32,15 +33,17 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   [
     'Brow.up',
     {
-      ...both('browOuterUp', 1.9),
+      ...both('browOuterUp', 2.2),
       ...both('earFlick', 1),
-      ...both('eyeLookDown', 1.3),
+      ...both('eyeLookDown', 0.9),
+      ...both('eyeWide', 1),
     },
   ],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   // With a lowered head she looks up at the viewer: begging under raised brows, daring him under level ones.
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2), ...both('eyeLookUp', 1.2) }],
-  ['Brow.low', { ...both('browDown', 1.4), ...both('eyeLookUp', 1.1) }],
+  // Heavy lids come with it: straight up and wide awake behind them, or she would nod off.
+  ['Brow.low', { ...both('browDown', 1.5), ...both('eyeLookUp', 1.1), ...smile(-0.3) }],
   // She looks for it up there, wide awake.
   [
     'Brow.frown',
@@ -64,7 +67,8 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     },
   ],
   ['Mth.Sml.Cls.1', { ...smile(1.4), ...both('cheekSquint', 0.3) }],
-  ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
+  // Her head goes over, and her eyes melt: a smile alone is what she always has.
+  ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 1.4, headTiltRight: 1.9, tailWag: 1.2 }],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
   ['Mth.Sml.Tng.1', { jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],
@@ -86,7 +90,18 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       tailWag: 1.6,
     },
   ],
-  ['Mth.Puc-1', { mouthPucker: 1.7 }],
+  // Her face says no word to whom she sulks at: away from the viewer, and no trace of her usual smile.
+  [
+    'Mth.Puc-1',
+    {
+      mouthPucker: 1.9,
+      ...smile(-0.6),
+      ...both('browDown', 0.6),
+      ...both('mouthFrown', 0.25),
+      headTiltLeft: 1.4,
+      ...glance({ left: 1.3, up: -0.2 }),
+    },
+  ],
   ['Mth.Op-2', { mouthFunnel: 1, jawOpen: 0.8 }],
 ])
 
