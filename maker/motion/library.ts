@@ -20,6 +20,8 @@ export interface ClipOf<M> {
   readonly reactions?: readonly string[]
   /** Nothing to react with while she holds something. */
   readonly requiresFreeHands?: boolean
+  /** When she is fast asleep in it, seconds. Woken then, she goes on from the end of that. */
+  readonly sleeps?: { readonly from: number; readonly to: number }
   readonly motion: M
 }
 
@@ -93,10 +95,10 @@ export function clipFiles<M extends Played>(set: ActorSet<M>, progress: Progress
 }
 
 function entry<M extends Played>({ id, motion, face, ...rest }: ClipOf<M>, form: string): object {
-  const { label, category, aliases, reactions, requiresFreeHands } = rest
+  const { label, category, aliases, reactions, requiresFreeHands, sleeps } = rest
   const loop = motion.loop ?? false
   const file = `${id}.${form}`
-  return { id, file, label, category, aliases, loop, expression: face, reactions, requiresFreeHands }
+  return { id, file, label, category, aliases, loop, expression: face, reactions, requiresFreeHands, sleeps }
 }
 
 const json = (name: string, value: object) => file(name, new TextEncoder().encode(JSON.stringify(value)))

@@ -1,6 +1,6 @@
 import { mirror, poseCurves, posed, valuesAt } from '../motion/pose'
 import { type Posture, PuppetRig } from '../motion/puppet'
-import { ALERT, AT_EASE, CURIOUS, LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
+import { ALERT, AT_EASE, CURIOUS, DOWNCAST, LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
 import { FACES } from './feelings'
 import { PUPPET } from './puppet'
 import { EYES } from './skeleton'
@@ -26,9 +26,10 @@ const hindPaws = (x: number, z: number, swivel: number): PuppyPose => ({
 })
 
 /** Her body poses: id, the name that menus show, and the pose. */
-const POSES: readonly BodyPose[] = [
+export const POSES: readonly BodyPose[] = [
   ...STANCES,
   ['sit', 'Sitting', posed(SIT, hindPaws(1.2, 2, 20))],
+  ['downcast', 'Downcast', posed(DOWNCAST, hindPaws(1.2, 2, 20))],
   ['lie', 'Lying', posed(LIE, hindPaws(-0.7, 1.6, 8), { body: { y: -5.5 } })],
   ['rear-up', 'On hind legs', posed(UPRIGHT, hindPaws(0, 2.5, 10), { medal: { pitch: 38 } })],
 ]

@@ -38,6 +38,8 @@ export interface LibraryClip {
   requiresFreeHands?: boolean
   /** Seconds. */
   duration?: number
+  /** When she is fast asleep in it, clip seconds. Woken then, she goes on from the end of that. */
+  sleeps?: { readonly from: number; readonly to: number }
 }
 
 /** A character's motions, as `library.json` has them. */
@@ -59,6 +61,8 @@ export interface ClipEntry extends LibraryClip {
   used: number
 }
 
+const isSpan: Test = (value) => isRecord(value) && Number.isFinite(value.from) && Number.isFinite(value.to)
+
 /** What a clip may lack: a wrong one is left out. */
 const OPTIONAL: Readonly<Record<string, Test>> = Object.freeze({
   label: isText,
@@ -69,6 +73,7 @@ const OPTIONAL: Readonly<Record<string, Test>> = Object.freeze({
   hands: isText,
   leftHand: isText,
   rightHand: isText,
+  sleeps: isSpan,
 })
 
 const MOST_CLIPS = 96

@@ -11,6 +11,7 @@ import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
 import { FrameLoop } from '../stage/frame-loop'
+import { MoodFace } from '../stage/mood-face'
 import { MoodDirector } from '../stage/moods'
 import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
 import { ReplyVoice } from '../stage/reply-voice'
@@ -29,6 +30,7 @@ import { Call } from './call'
 import type { Collaborators } from './collaborators'
 import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
+import { standIn } from './mood-pose'
 import { paint, signals } from './paint'
 import { Pictures } from './pictures'
 import { keepPromise } from './promises'
@@ -38,6 +40,9 @@ import { createView } from './stage-view'
 import { Studios } from './studios'
 import { TalkStep } from './talk-step'
 import { restingLook } from './usual-look'
+
+/** A face sadder than this is no face for gestures, 0..1. */
+const GRIEVES = 0.3
 
 export interface TalkChoices {
   mode: TalkMode
@@ -64,6 +69,7 @@ export class Page {
   private started = false
 
   readonly face = new FaceDirector()
+  readonly moodFace = new MoodFace()
   readonly idleFace = new AvatarIdleFace()
   readonly shiftedWeight = new ShiftedWeight()
   /** The motion library's block that the idle face is set up with. */
@@ -130,6 +136,14 @@ export class Page {
   /** A feeling is on her face, or on its way there or off. */
   get feels(): boolean {
     return this.face.active || this.instinct?.face.active === true
+  }
+
+  /** She stands as she does by herself, and not in a pose that somebody chose for her. */
+  get atEase(): boolean {
+    const { options, poseDirector } = this.avatar ?? {}
+    if (poseDirector?.held || poseDirector?.transition || this.studios.poses?.state.busy) return false
+    const { body } = options?.selection ?? {}
+    return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
   }
 
   /** The canvas in device pixels. */
@@ -216,13 +230,10 @@ export class Page {
       random: Math.random,
       player: () => this.avatar?.motion ?? null,
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
-      atEase: () => {
-        const { options, poseDirector } = this.avatar ?? {}
-        if (poseDirector?.held || poseDirector?.transition || this.studios.poses?.state.busy) return false
-        const { body } = options?.selection ?? {}
-        return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
-      },
+      atEase: () => this.atEase,
       feels: () => this.feels,
+      grieves: () => (this.lastFrameState?.expression?.sad ?? 0) > GRIEVES,
+      stand: (pose) => standIn(this, pose),
       sits: () => sits(this),
       sitsDown: () => sitsDown(this),
       takeOver: () => {

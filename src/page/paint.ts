@@ -79,6 +79,7 @@ function reveal(page: Page, avatar: Avatar3D): void {
 function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): FrameState {
   const voice = page.voiceNow
   const { speaking } = voice
+  page.moodFace.wear(page.moods.face, page.face, avatar.channels, now)
   const felt = [page.face.frame(now, speaking)]
   if (page.instinct) felt.push(page.instinct.frame(now, speaking, reduce || page.call.working))
   const mood = strongestMood(felt)

@@ -11,6 +11,8 @@ class Clips implements Player {
   lastFinished: MotionAction | null = null
   broken = new Set<string>()
   started: string[] = []
+  /** Where the latest clip began, seconds. */
+  offset = 0
   private request = 0
   private files: {
     at: number
@@ -25,7 +27,12 @@ class Clips implements Player {
     for (const id of ids) this.clips.set(id, { id } as ClipEntry)
   }
 
-  play(id: string): Promise<boolean> {
+  elapsed(now: number): number {
+    return this.active ? this.offset + 2 - (this.endsAt - now) / 1000 : 0
+  }
+
+  play(id: string, { offset = 0 }: { offset?: number } = {}): Promise<boolean> {
+    this.offset = offset
     const request = ++this.request
     this.pending = request
     return new Promise((done, fail) => this.files.push({ at: time + 100, id, request, done, fail }))
@@ -67,6 +74,10 @@ let atEase: boolean
 let feels: boolean
 let voice: number
 let gestures: boolean
+let grieves: boolean
+/** The poses that she has, and where her mood has put her. */
+let poses: string[]
+let stances: (string | null)[]
 
 async function live(ms: number, reduce = false) {
   for (const end = time + ms; time < end; ) {
@@ -85,6 +96,9 @@ beforeEach(() => {
   feels = false
   voice = 0
   gestures = false
+  grieves = false
+  poses = []
+  stances = []
   player = new Clips([
     'wave',
     'nap',
@@ -101,6 +115,12 @@ beforeEach(() => {
     gestures: () => gestures,
     atEase: () => atEase,
     feels: () => feels,
+    grieves: () => grieves,
+    stand(pose) {
+      if (pose !== null && !poses.includes(pose)) return false
+      stances.push(pose)
+      return true
+    },
     takeOver: () => {},
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
     schedule: () => {},
@@ -157,6 +177,29 @@ describe('moods', () => {
     expect(posts).toEqual([])
   })
 
+  it('is sad in a pose of hers for as long as it lasts, when she has one', async () => {
+    poses = ['downcast']
+    moods.setMood('sad')
+    await live(20_000)
+    expect([player.started, stances, moods.face]).toEqual([[], ['downcast'], 'sad'])
+    moods.setMood('idle')
+    expect([stances, moods.face]).toEqual([['downcast', null], null])
+  })
+
+  it('begins each reply with another gesture, and has none for bad news', async () => {
+    for (const id of ['talk-with-hands-open', 'talk-with-right-hand-open'])
+      player.clips.set(id, { id } as ClipEntry)
+    poses = ['downcast']
+    for (const sad of [false, false, true]) {
+      grieves = sad
+      moods.setMood('talk')
+      await live(1000)
+      moods.setMood('idle')
+    }
+    expect(player.started).toEqual(['talk-with-hands-open', 'talk-with-right-hand-open'])
+    expect(stances).toEqual(['downcast', null])
+  })
+
   it('breathes between tries of a clip that fails', async () => {
     player.broken.add('short-breathe-and-look-around').add('listening-gesture')
     moods.setMood('think')
@@ -193,6 +236,13 @@ it('leaves her arms to her words when she begins to speak', async () => {
   expect(player.active).toBeNull()
 })
 
+it('never does the same small thing twice running', async () => {
+  moods.naps(false)
+  await live(200_000)
+  expect(player.started.length).toBeGreaterThan(6)
+  expect(player.started.filter((id, i) => id === player.started[i + 1])).toEqual([])
+})
+
 describe('naps', () => {
   beforeEach(() => moods.naps(true, 5000))
 
@@ -203,6 +253,27 @@ describe('naps', () => {
     expect(posts).toEqual(['napping'])
     await live(2000)
     expect(posts).toEqual(['napping', 'awake'])
+  })
+
+  it('comes to before she answers whoever wakes her', async () => {
+    player.clips.set('nap', { id: 'nap', sleeps: { from: 1, to: 30 } } as ClipEntry)
+    await live(6500)
+    moods.setMood('think')
+    expect(posts).toEqual(['napping', 'awake'])
+    await live(1000)
+    expect([player.active?.id, player.offset]).toEqual(['nap', 30])
+    await live(3000)
+    expect(player.started).toEqual(['nap', 'nap', 'short-breathe-and-look-around'])
+  })
+
+  it('is given time to come to after a nap', async () => {
+    time += 40_000 // By now she would have done something small, had she not slept.
+    await live(6000)
+    const { length } = player.started
+    expect(player.started.at(-1)).toBe('nap')
+    moods.naps(false)
+    await live(12_000)
+    expect(player.started).toHaveLength(length)
   })
 
   it('is not tired by a long speech', async () => {

@@ -1,7 +1,12 @@
 import type { Avatar3DMotion, MotionAction } from '../motion/avatar3d-motion'
 
 interface Plan {
-  readonly clips: readonly string[]
+  /** Where several stand together, it is the first of them that she has. */
+  readonly clips: readonly (string | readonly string[])[]
+  /** A pose of hers that says it for as long as the mood lasts. Who has it needs no clips. */
+  readonly pose?: string
+  /** The felt expression that she wears meanwhile. */
+  readonly face?: string
   /** Keep choosing from the clips, one after another. Otherwise one of them plays once. */
   readonly loop?: boolean
   /** The breather after each clip, ms. */
@@ -18,12 +23,19 @@ export const MOODS: Readonly<Record<MoodName, Plan>> = Object.freeze({
   think: { clips: ['short-breathe-and-look-around', 'listening-gesture'], loop: true, gap: 1400 },
   search: { clips: ['penguin-walk', 'listening-gesture'], loop: true, gap: 900 },
   create: { clips: ['talk-with-hands-open', 'listening-gesture'], loop: true, gap: 1200 },
-  // The clip of her right hand takes it behind her back, so that only the user may ask for it.
-  talk: { clips: ['talk-with-hands-open', 'stand-and-chat'], loop: true, gap: 1800 },
+  talk: {
+    // Who has the second of these takes her right hand behind her back in the third: only the user may ask for that.
+    clips: ['talk-with-hands-open', ['stand-and-chat', 'talk-with-right-hand-open']],
+    loop: true,
+    gap: 1800,
+  },
   happy: { clips: ['happy-jump-female', 'victory-fist-pump', 'cheer-with-one-hand-up'], strong: true },
-  sad: { clips: ['shrug', 'confused-scratch'], strong: true },
+  sad: { clips: ['shrug', 'confused-scratch'], strong: true, pose: 'downcast', face: 'sad' },
   listen: { clips: ['listening-gesture'] },
 })
+
+/** How she tells bad news, or answers it: every gesture would be one too many. */
+const GRAVELY: Plan = Object.freeze({ clips: [], pose: 'downcast', face: 'concern' })
 
 /** The small things a resting character does on her own. */
 export const AMBIENT = Object.freeze([
@@ -44,7 +56,10 @@ const NAP_AFTER = 45_000 // ms left alone
 export const SILENT = 0.02
 
 /** The clip player, as far as moods and tricks need it. */
-export type Player = Pick<Avatar3DMotion, 'clips' | 'active' | 'pending' | 'lastFinished' | 'play' | 'stop'>
+export type Player = Pick<
+  Avatar3DMotion,
+  'clips' | 'active' | 'pending' | 'lastFinished' | 'elapsed' | 'play' | 'stop'
+>
 
 /** What the app hears of her moods, and what comes with each. */
 export interface MoodMessages {
@@ -67,6 +82,10 @@ export interface MoodHost {
   atEase(): boolean
   /** A feeling is on her face. */
   feels(): boolean
+  /** What she feels is sad. */
+  grieves(): boolean
+  /** Takes a pose of hers until she is told null, unless one was chosen for her. False when she has none of that name. */
+  stand(pose: string | null): boolean
   /** She sits, kneels or lies. Nothing but a trick or a nap is worth getting up for. */
   sits?(): boolean
   /** She is on her way down. A clip waits, or she would turn round halfway. */
@@ -82,7 +101,7 @@ export interface MoodHost {
   started(): void
 }
 
-type Reason = 'trick' | 'mood' | 'nap' | 'ambient'
+type Reason = 'trick' | 'mood' | 'nap' | 'wakes' | 'ambient'
 
 /** A clip the page asked for. Compared by identity: the same clip may be asked for twice. */
 interface Playing {
@@ -99,12 +118,24 @@ interface Trick {
   readonly stays: boolean
 }
 
+interface Opening extends Pick<Trick, 'loop' | 'stays'> {
+  /** Where in the clip she begins, seconds. */
+  readonly offset?: number
+}
+
 /** Chooses the clips that move her: tricks first, then her mood, naps and the small things in between. */
 export class MoodDirector {
   mood: MoodName = 'idle'
   private index = 0
   private next = 0
   private played = false
+  /** How her mood shows; in a sad moment she talks otherwise. */
+  private plan: Plan = MOODS.idle
+  /** She is in the pose of her mood. */
+  private stands = false
+  /** Her replies so far: each begins with another gesture than the one before. */
+  private replies = 0
+  private lastAmbient = ''
   private trick: Trick | null = null
   private playing: Playing | null = null
   private ambientAt = Number.POSITIVE_INFINITY
@@ -117,6 +148,11 @@ export class MoodDirector {
     this.activeAt = host.now()
   }
 
+  /** What she wears on her face whenever no other feeling shows, by its name among the expressions; null is nothing. */
+  get face(): string | null {
+    return this.plan.face ?? null
+  }
+
   /** She has arrived: the first ambient moment is planned, and nobody has left her alone yet. */
   begin(): void {
     this.touch()
@@ -126,7 +162,7 @@ export class MoodDirector {
   /** Something happened to her: the nap clock starts over, and a nap ends. */
   stir(): void {
     this.touch()
-    if (this.playing?.reason === 'nap') this.halt()
+    if (this.playing?.reason === 'nap') this.wake()
   }
 
   /** The nap clock starts over; a nap goes on. */
@@ -137,10 +173,13 @@ export class MoodDirector {
   setMood(name: string): void {
     if (!isMood(name) || name === this.mood) return
     this.stir()
-    // A new mood interrupts the old one's clip, never a trick.
-    if (this.playing && this.playing.reason !== 'trick') this.halt()
+    // A new mood interrupts the old one's clip, never a trick. Nor does anybody answer half asleep.
+    if (this.playing && !['trick', 'wakes'].includes(this.playing.reason)) this.halt()
+    if (this.stands) this.host.stand(null)
+    this.stands = false
     this.mood = name
-    this.index = 0
+    this.plan = name === 'talk' && !this.host.gestures() && this.host.grieves() ? GRAVELY : MOODS[name]
+    this.index = name === 'talk' ? this.replies++ : 0
     this.played = false
     this.next = 0
     this.planAmbient(this.host.now())
@@ -200,7 +239,12 @@ export class MoodDirector {
   }
 
   private startMood(player: Player, now: number): boolean {
-    const plan = MOODS[this.mood]
+    const { plan } = this
+    if (this.stands) return false
+    if (plan.pose && !this.played && this.host.stand(plan.pose)) {
+      this.stands = true
+      return true
+    }
     const still = !plan.strong && !this.host.atEase()
     const gestures = this.mood === 'talk' && this.host.gestures()
     const clips = still || gestures ? [] : installed(player, plan.clips)
@@ -223,17 +267,34 @@ export class MoodDirector {
   private startAmbient(player: Player, now: number): void {
     if (now < this.ambientAt) return
     this.planAmbient(now)
-    const clips = installed(player, AMBIENT)
+    const others = installed(player, AMBIENT).filter((id) => id !== this.lastAmbient)
+    const clips = others.length > 0 ? others : installed(player, AMBIENT)
     // Nobody gets up from a chair to look around, or stops laughing for it. A nap is worth it.
     const free = this.host.atEase() && !this.host.feels() && this.host.voice() < SILENT
-    if (free && clips.length > 0) this.start(player, this.pick(clips), 'ambient')
+    if (!free || clips.length === 0) return
+    this.lastAmbient = this.pick(clips)
+    this.start(player, this.lastAmbient, 'ambient')
+  }
+
+  /** She comes to as she does by herself: her eyes first, then her head, and up when she has stretched. */
+  private wake(): void {
+    const player = this.host.player()
+    const { from, to } = player?.clips.get(NAP)?.sleeps ?? {}
+    const seconds = player?.elapsed(this.host.now()) ?? 0
+    if (!player?.active || from === undefined || to === undefined || seconds < from) {
+      this.halt()
+      return
+    }
+    this.forget()
+    // Past that she is waking up already.
+    if (seconds < to) void this.start(player, NAP, 'wakes', { loop: false, stays: false, offset: to })
   }
 
   private async start(
     player: Player,
     id: string,
     reason: Reason,
-    { loop, stays }: Pick<Trick, 'loop' | 'stays'> = { loop: false, stays: reason !== 'nap' },
+    { loop, stays, offset = 0 }: Opening = { loop: false, stays: reason !== 'nap' },
   ): Promise<void> {
     const playing: Playing = { id, reason, action: null }
     this.playing = playing
@@ -242,7 +303,7 @@ export class MoodDirector {
     if (!sits) this.host.takeOver()
     try {
       const seated = sits && { stays, takesOver: () => this.host.takeOver() }
-      const started = await player.play(id, { loop, ...seated })
+      const started = await player.play(id, { loop, offset, ...seated })
       // Replaced or stopped while its file was loading: nobody waits for it any more.
       if (this.playing !== playing) return
       if (started) {
@@ -276,10 +337,12 @@ export class MoodDirector {
 
   /** Nothing plays any more. Whatever ended a nap, the app hears that she is awake. */
   private forget(): void {
-    if (this.playing) this.next = this.host.now() + (MOODS[this.mood].gap ?? 0)
+    if (this.playing) this.next = this.host.now() + (this.plan.gap ?? 0)
     this.playing = null
     if (!this.napping) return
     this.napping = false
+    // What came due while she slept is no reason to jump up.
+    this.planAmbient(this.host.now())
     this.host.post('awake', {})
   }
 
@@ -306,6 +369,6 @@ function isBusy(player: Player): boolean {
   return player.active !== null || player.pending !== null
 }
 
-function installed(player: Player, clips: readonly string[]): readonly string[] {
-  return clips.filter((id) => player.clips.has(id))
+function installed(player: Player, clips: Plan['clips']): readonly string[] {
+  return clips.flatMap((choice) => [choice].flat().find((id) => player.clips.has(id)) ?? [])
 }

@@ -22,19 +22,20 @@ export const WAVE: Clip = {
   motion: {
     seconds: 3.6,
     // Towards the viewer, or her own muzzle would hide the paw.
-    ...across(24, 1, [0, 0.4], [3.05, 3.5]),
+    ...across(24, 1, [0, 0.35], [3.05, 3.5]),
+    // Her paw is up before her "Hi" is over.
     poses: [
-      [0.15, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.08, { body: { y: 0.2, z: 0, x: 0 }, head: { pitch: 3 }, foreR: released(RAISED).foreR }],
       [
-        0.5,
+        0.36,
         posed(SIT, {
           body: { y: -7.2 },
           head: { pitch: 4, tilt: 0 },
-          foreR: released(RAISED).foreR,
+          foreR: { x: -5, y: 9, z: 7, pitch: -45, tilt: 0 },
           ears: { tilt: 0 },
         }),
       ],
-      [0.9, posed(RAISED, { ears: { tilt: 12 } })],
+      [0.58, posed(RAISED, { ears: { tilt: 12 } })],
       [2.65, posed(RAISED, { head: { tilt: 12 }, ears: { tilt: 4 } })],
       [
         3.05,
@@ -49,13 +50,23 @@ export const WAVE: Clip = {
     ],
     layers: [
       // From the elbow: the paw swings wide and leans into it.
-      during(swing('foreR', 'x', 5.5, 2.5), 0.85, 2.75),
-      during(swing('foreR', 'tilt', -38, 2.5, 0.06), 0.85, 2.75),
-      during(swing('head', 'tilt', 4, 2.5, 0.2), 0.85, 2.75),
+      during(swing('foreR', 'x', 5.5, 2.5), 0.55, 2.75),
+      during(swing('foreR', 'tilt', -38, 2.5, 0.06), 0.55, 2.75),
+      during(swing('head', 'tilt', 4, 2.5, 0.2), 0.55, 2.75),
       during(wag(2.5, 28, 1), 0.6, 3.2),
     ],
   },
 }
+
+/** Seated, her head far over to her left: what was that? */
+const COCKS_HEAD: PuppyPose = posed(SIT, {
+  body: { x: 0.6 },
+  spine: { tilt: 3, turn: 0 },
+  neck: { tilt: 5, pitch: 3 },
+  head: { tilt: 24, pitch: -3, turn: 5 },
+  ears: { tilt: 3 },
+})
+const OTHER_WAY: PuppyPose = posed(mirror(COCKS_HEAD), { body: { x: -1.4 }, ears: { tilt: -6 } })
 
 export const HEAD_TILT: Clip = {
   id: 'listening-gesture',
@@ -64,52 +75,25 @@ export const HEAD_TILT: Clip = {
   aliases: ['tilt head', 'listen', '歪头', '歪歪头'],
   face: { smile: 0.3 },
   motion: {
-    seconds: 3.8,
+    seconds: 4.8,
+    ...across(24, 1, [0, 0.4], [4.2, 4.65]),
     poses: [
-      [0.18, { head: { tilt: -3, pitch: 2 }, ears: { tilt: 4 } }],
+      [0.12, { body: { y: 0.3, x: 0, z: 0 }, head: { tilt: -3, pitch: 4 }, ears: { tilt: 4 } }],
       [
         0.5,
-        {
-          head: { tilt: 25, pitch: -3, turn: 5 },
-          neck: { tilt: 5, pitch: 3 },
-          body: { x: 0.5, z: 0.6 },
-          spine: { tilt: 3 },
-          ears: { tilt: 4 },
-        },
+        posed(SIT, { body: { x: 0 }, neck: { tilt: 0, pitch: 0 }, head: { tilt: 4, turn: 0, pitch: 3 } }),
       ],
-      [0.75, { head: { tilt: 22 }, ears: { tilt: 2 } }],
+      [0.85, COCKS_HEAD],
+      [2.1, COCKS_HEAD],
+      [2.5, OTHER_WAY],
+      [3.8, OTHER_WAY],
       [
-        1.75,
-        {
-          head: { tilt: 23, pitch: -3, turn: 5 },
-          neck: { tilt: 5, pitch: 3 },
-          body: { x: 0.5, z: 0.6 },
-          spine: { tilt: 3 },
-          ears: { tilt: 2 },
-        },
+        4.2,
+        posed(SIT, { body: { x: 0 }, neck: { tilt: 0, pitch: 0 }, head: { tilt: 0, turn: 0, pitch: 2 } }),
       ],
-      [
-        2.1,
-        {
-          head: { tilt: -24, pitch: -4, turn: -5 },
-          neck: { tilt: -5 },
-          body: { x: -2.8, z: 0.9 },
-          spine: { tilt: -3 },
-          ears: { tilt: -6 },
-        },
-      ],
-      [
-        3.1,
-        {
-          head: { tilt: -21, pitch: -4, turn: -5 },
-          neck: { tilt: -5 },
-          body: { x: -2.8, z: 0.9 },
-          spine: { tilt: -3 },
-          ears: { tilt: -6 },
-        },
-      ],
+      [4.6, posed(released(COCKS_HEAD), { head: { pitch: 2 }, ears: { tilt: 0 } })],
     ],
-    layers: [breath(1.9), during(wag(2, 10, 0.6), 1, 3.6, 0.5)],
+    layers: [breath(2.4), during(wag(2, 10, 0.6), 1, 4.4, 0.5)],
   },
 }
 
@@ -169,101 +153,132 @@ export const PUZZLED: Clip = {
   },
 }
 
-/** On her haunches, face to face, both paws free to talk along. */
-const TALKS: PuppyPose = posed(BEG, bothPaws(empty(2, 1, 1)), {
-  spine: { turn: 0, tilt: 0 },
-  head: { pitch: -4, tilt: 0, turn: 0 },
+/** Seated, face to face. She tells everything from here: up and down between two sentences, she would be begging. */
+const TALKS: PuppyPose = posed(SIT, {
+  body: { x: 0 },
+  spine: { tilt: 0, turn: 0 },
+  neck: { pitch: 0 },
+  head: { pitch: -3, tilt: 0, turn: 0 },
+  foreL: { x: 0, y: 0, z: 0, pitch: 0 },
+  foreR: { x: 0, y: 0, z: 0, pitch: 0 },
+  ears: { tilt: 0 },
 })
 
-/** What she says with her head and both paws, one of them above the other; `side` 1 is her left. */
-const word = (time: number, side: 1 | -1): (readonly [number, PuppyPose])[] => {
-  const [upper, lower] = [empty(3, -2, 4), empty(0, -1, 0)]
-  const told = posed<PuppyPose>(TALKS, bothPaws(upper), mirror<PuppyPose>({ foreL: lower }), {
-    head: { pitch: -8, tilt: -10, turn: 14 },
-    spine: { turn: 8, tilt: -6 },
-  })
-  return [
-    [time - 0.3, TALKS],
-    [time, side > 0 ? told : mirror(told)],
-  ]
-}
+/** A word that only her head says. */
+const ASIDE: PuppyPose = posed(TALKS, {
+  spine: { tilt: 3 },
+  head: { tilt: 15, turn: 6, pitch: -5 },
+  ears: { tilt: 10 },
+})
+/** Her right forepaw turned out, just off the floor. Higher, it would ask to be shaken. */
+const SHOWS_IT: PuppyPose = posed(TALKS, {
+  body: { x: 1.6 },
+  spine: { tilt: 6 },
+  foreR: { x: -4, y: 5, z: 7, pitch: -34 },
+  head: { tilt: 9, turn: -8, pitch: -6 },
+  ears: { tilt: 8 },
+})
+/** She looks for the word somewhere up there. */
+const LOOKS_FOR_IT: PuppyPose = posed(TALKS, {
+  neck: { pitch: -4 },
+  head: { turn: -22, pitch: -13, tilt: -5 },
+  ears: { tilt: 6 },
+})
+const AGREES: PuppyPose = posed(TALKS, { neck: { pitch: 12 }, head: { pitch: 15 }, ears: { tilt: 4 } })
+
+/** One gesture: there, held for as long as it says something, and back. */
+const told = (pose: PuppyPose, time: number, held = 0.7): (readonly [number, PuppyPose])[] => [
+  [time, TALKS],
+  [time + 0.35, pose],
+  [time + 0.35 + held, pose],
+  [time + 0.75 + held, TALKS],
+]
+
+/** Down into her seat, and up out of it. */
+const seated = (seconds: number): (readonly [number, PuppyPose])[] => [
+  [0.15, { body: { y: 0.4, x: 0, z: 0 }, head: { pitch: 5 } }],
+  [0.55, TALKS],
+  [seconds - 0.55, TALKS],
+  [seconds - 0.2, posed(released(TALKS), { head: { pitch: 3 } })],
+]
 
 /**
- * Her mouth opens wide and half shuts, more often than her paws move; her nose goes up with each word. Half of it is
- * her face's, which brings the tongue: the jaw's joint alone shows an empty mouth.
+ * Her mouth opens and half shuts, more often than she moves; her nose goes up with each word. Half of it is her face's,
+ * which brings the tongue: the jaw's joint alone shows an empty mouth.
  */
 const syllables: Layer = (time) => {
   const open = 0.5 - 0.5 * Math.cos(2 * Math.PI * 2.5 * time)
-  return { jaw: { pitch: 23 * open - 4 }, head: { pitch: -9 * open }, ears: { tilt: 6 * open } }
+  return { jaw: { pitch: 17 * open - 4 }, head: { pitch: -5 * open }, ears: { tilt: 4 * open } }
 }
+
+/** As long as most of what she says: whoever talks on sits down anew. */
+const CHATS = 12 // seconds
 
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
   label: 'Chatter',
   category: 'Gestures',
   aliases: ['talk', 'chat', '说话'],
-  face: { smile: 0.4, channels: { jawOpen: 0.5 } },
+  face: { smile: 0.4, channels: { jawOpen: 0.4 } },
   motion: {
-    seconds: 4.2,
-    ...across(12, -1.4, [0.1, 0.45], [3.6, 4.1], 3),
+    seconds: CHATS,
+    fps: 20,
+    ...across(24, 1, [0, 0.4], [CHATS - 0.55, CHATS - 0.1]),
     poses: [
-      [0.26, HAUNCHES],
-      [0.55, TALKS],
-      ...word(1.2, 1),
-      ...word(1.8, -1),
-      ...word(2.4, 1),
-      ...word(3, -1),
-      [3.5, HAUNCHES],
-      [3.85, posed(released(TALKS), { body: { y: -0.6, pitch: 2, z: 0 } })],
+      ...seated(CHATS),
+      ...told(ASIDE, 1),
+      ...told(SHOWS_IT, 2.9, 0.8),
+      ...told(AGREES, 4.9, 0.1),
+      ...told(LOOKS_FOR_IT, 6.1),
+      ...told(mirror(ASIDE), 7.9),
+      ...told(mirror(SHOWS_IT), 9.6),
     ],
-    layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 24, 1), 0.5, 3.8)],
+    layers: [during(syllables, 0.4, CHATS - 0.6, 0.1), during(wag(2.2, 16, 0.6), 0.6, CHATS - 0.4, 0.6)],
   },
 }
 
-/** On three paws: the fourth is held out just off the floor, and her head goes with it. Higher, it would ask to be shaken. */
-const PRESENTS_IT: PuppyPose = {
-  body: { x: 2, y: -0.8, pitch: -5 },
-  spine: { tilt: 7 },
-  foreR: { x: -5, y: 5, z: 8, pitch: -30 },
-  neck: { pitch: -4 },
-  head: { pitch: -6, tilt: 14, turn: -6 },
-  ears: { tilt: 8 },
-}
-/** Right here. */
-const TAPS: PuppyPose = posed(PRESENTS_IT, {
-  body: { y: -1.8, pitch: 3 },
+/** Her paw on the floor ahead of her: right here. */
+const TAPS: PuppyPose = posed(TALKS, {
+  body: { x: 1.6 },
+  spine: { tilt: 3 },
   foreR: { x: -2, y: 0, z: 5, pitch: 0 },
-  head: { pitch: 6, tilt: 4, turn: -6 },
-  ears: { tilt: 0 },
+  head: { pitch: 8, tilt: 3, turn: -6 },
 })
+const TAP_LIFTED: PuppyPose = posed(TAPS, { foreR: { x: -2, y: 5, z: 5, pitch: -15 }, head: { pitch: 1 } })
 
 /** Two taps on the floor, and what follows from them. */
 const argues = (time: number): (readonly [number, PuppyPose])[] => [
-  [time, TAPS],
-  [time + 0.15, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 0 } })],
-  [time + 0.3, TAPS],
-  [time + 0.36, TAPS],
-  [time + 0.7, PRESENTS_IT],
-  [time + 1.25, posed(PRESENTS_IT, { head: { pitch: -10 } })],
-  [time + 1.42, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 0 } })],
+  [time, TALKS],
+  [time + 0.3, TAP_LIFTED],
+  [time + 0.45, TAPS],
+  [time + 0.6, TAP_LIFTED],
+  [time + 0.75, TAPS],
+  [time + 0.85, TAPS],
+  [time + 1.2, SHOWS_IT],
+  [time + 1.9, SHOWS_IT],
+  [time + 2.3, TALKS],
 ]
+
+const ARGUES = 9 // seconds
 
 export const POINT: Clip = {
   id: 'talk-with-right-hand-open',
   label: 'Make a point',
   category: 'Gestures',
   aliases: ['make a point', '讲道理'],
-  face: { smile: 0.2, channels: { jawOpen: 0.5 } },
+  face: { smile: 0.2, channels: { jawOpen: 0.4 } },
   motion: {
-    seconds: 4.2,
-    ...across(20, -3, [0, 0.35], [3.6, 4.1]),
+    seconds: ARGUES,
+    fps: 20,
+    ...across(24, 1, [0, 0.4], [ARGUES - 0.55, ARGUES - 0.1]),
     poses: [
-      [0.35, posed(TAPS, { foreR: { y: 5, pitch: -15 } })],
-      ...argues(0.5),
-      ...argues(2.07),
-      [3.75, posed(released(PRESENTS_IT), { head: { pitch: 3 } })],
+      ...seated(ARGUES),
+      ...argues(0.7),
+      ...told(mirror(ASIDE), 3.4),
+      ...told(AGREES, 5.1, 0.1),
+      ...argues(6),
     ],
-    layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 20, 1), 0.5, 3.8)],
+    layers: [during(syllables, 0.4, ARGUES - 0.6, 0.1), during(wag(2.2, 14, 0.6), 0.6, ARGUES - 0.4, 0.6)],
   },
 }
 
@@ -443,11 +458,16 @@ export const SCRATCH: Clip = {
   label: 'Scratch head',
   category: 'Gestures',
   aliases: ['scratch head', 'scratch your head', '挠头', '挠挠头'],
-  // Shut in bliss, and no sooner than the paw is there: as she sat down they would be asleep.
+  // Puzzled, and not in bliss: it answers what she doesn't understand.
   face: {
-    smile: 0.3,
-    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 },
-    spans: [{ from: 0.7, to: 3.5 }],
+    surprise: 0.2,
+    channels: {
+      mouthPucker: 0.35,
+      mouthFrownLeft: 0.3,
+      browInnerUp: 0.5,
+      eyeLookUpLeft: 0.4,
+      eyeLookUpRight: 0.4,
+    },
   },
   motion: {
     seconds: 4.2,

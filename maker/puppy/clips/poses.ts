@@ -45,6 +45,16 @@ export const SIT: PuppyPose = {
   medal: { pitch: 42 },
 }
 
+/** Nothing to be glad of: seated, all that can hang hangs. Her eyes still find the viewer from there. */
+export const DOWNCAST: PuppyPose = posed(SIT, {
+  body: { pitch: -33 },
+  neck: { pitch: 30 },
+  head: { pitch: 18, tilt: -5, turn: 20 },
+  ears: { tilt: -14 },
+  tail: { turn: -40, pitch: -60, tilt: -90 },
+  medal: { pitch: 50 },
+})
+
 /** On her belly, forepaws stretched ahead. */
 export const LIE: PuppyPose = {
   body: { pitch: 1, y: -6.8 },

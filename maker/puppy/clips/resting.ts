@@ -14,6 +14,8 @@ export const LOOK_AROUND: Clip = {
   aliases: ['look around', 'sniff', '四处看', '闻闻'],
   motion: {
     seconds: 5.6,
+    // She steps round to see it, and back when it was nothing.
+    ...across(26, 0.8, [0.35, 0.95], [1.55, 2.3]),
     poses: [
       [0.25, { head: { turn: 0, pitch: 2 }, ears: { tilt: 0 } }],
       [
@@ -236,19 +238,40 @@ const CURLED: PuppyPose = posed(LIE, RUMP_DOWN, TAIL_DOWN, {
   foreR: { x: 2.5, z: 5, turn: 14 },
 })
 
+/** Seconds of her nap: when she has curled up, and when her eyes open again. */
+const SLEEPS = { from: 2.4, to: 36.4 } as const
+
+/** Some time after her eyes have opened. */
+const awake = (seconds: number) => SLEEPS.to + seconds
+
+/** She runs in her dreams: one forepaw, the hind paw after it, and an ear that turns to what she hears there. */
+const dream = (time: number): readonly Layer[] => [
+  during(swing('foreR', 'pitch', 24, 3), time, time + 1.7, 0.3),
+  during(swing('hindL', 'pitch', 18, 3, 0.3), time + 0.5, time + 2.3, 0.3),
+  during(swing('earL', 'tilt', 20, 2.5), time + 0.9, time + 2.1, 0.3),
+  during(swing('head', 'pitch', 1.5, 1.5), time + 0.3, time + 2.5, 0.5),
+]
+
 export const NAP: Clip = {
   id: 'nap',
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Shut once she has lain down, and to her last moment: she gets up out of a yawn.
-  face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 }, spans: [{ from: 1.7, to: 42 }] },
+  // Shut once she has lain down. Her lids wake first, and shut once more as she yawns.
+  face: {
+    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 },
+    spans: [
+      { from: 1.7, to: awake(0.6) },
+      { from: awake(1.7), to: awake(3.1) },
+    ],
+  },
+  sleeps: SLEEPS,
   motion: {
-    seconds: 42,
+    seconds: awake(4.2),
     fps: 15,
     lies: true,
     // Her hips slide round, so that she lies across the picture.
-    ...across(-34, -4.1, [0, 0.5], [36.8, 38.2]),
+    ...across(-34, -4.1, [0, 0.5], [awake(0.8), awake(2)]),
     poses: [
       [
         0.45,
@@ -264,12 +287,12 @@ export const NAP: Clip = {
       // Her chin bounces once.
       [0.7, { head: { pitch: 6 }, neck: { pitch: 34 } }],
       [1, posed(TAIL_ROUND, { head: { pitch: 12 }, neck: { pitch: 50 }, ears: { tilt: -14 } })],
-      [2.4, posed(CURLED, { ears: { tilt: 0 } })],
-      [36.4, CURLED],
-      [36.9, TAIL_ROUND],
-      // Up on her hind legs first: a long stretch and a yawn take her out of it.
+      [SLEEPS.from, posed(CURLED, { ears: { tilt: 0 } })],
+      [awake(0.5), CURLED],
+      [awake(0.9), TAIL_ROUND],
+      // Her head first, to see who it is; then up on her hind legs, and a stretch and a yawn take her out of it.
       [
-        37.4,
+        awake(1.2),
         posed(LIE, {
           body: { y: -7, tilt: 0 },
           head: { pitch: 6, turn: 12, tilt: 4 },
@@ -281,32 +304,28 @@ export const NAP: Clip = {
         }),
       ],
       [
-        38.3,
+        awake(2),
         posed(released(LIE), STRETCHED, {
           spine: { turn: 0 },
           head: { turn: 0, tilt: 0 },
           tail: { turn: 0, tilt: 0 },
         }),
       ],
-      [38.7, { jaw: { pitch: 0 } }],
-      [39.5, { jaw: { pitch: 24 } }],
-      [40.7, { jaw: { pitch: 26 } }],
-      [41.1, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
-      [41.15, { jaw: { pitch: 0 } }],
+      [awake(1.7), { jaw: { pitch: 0 } }],
+      [awake(2.2), { jaw: { pitch: 24 } }],
+      [awake(2.8), { jaw: { pitch: 26 } }],
+      [awake(3), posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
+      [awake(3.15), { jaw: { pitch: 0 } }],
       // Her forepaws come back one by one: drawn in together, they would hover.
-      [41.4, { foreL: { x: 0, z: 0 }, foreR: STRETCHED.foreR, body: { pitch: 34 } }],
-      [41.75, { foreR: { x: 0, z: 0 } }],
+      [awake(3.4), { foreL: { x: 0, z: 0 }, foreR: STRETCHED.foreR, body: { pitch: 34 } }],
+      [awake(3.8), { foreR: { x: 0, z: 0 } }],
     ],
     layers: [
       // Not on her feet: stretched as far as they go, they would leave the floor with it.
-      during(lyingBreath(4.2), 0, 37.6, 1),
+      during(lyingBreath(4.2), 0, awake(1.2), 1),
       ...[6.4, 17, 31].map((time) => flick('earL', 30, time)),
-      ...[4.5, 11.5, 19, 27, 34].map(tailTip),
-      // Dreaming of a run.
-      during(swing('foreR', 'pitch', 14, 3), 21.5, 23.2, 0.3),
-      during(swing('hindL', 'pitch', 10, 3, 0.3), 22, 23.8, 0.3),
-      during(swing('earL', 'tilt', 9, 2.5), 22.4, 23.6, 0.3),
-      during(swing('head', 'pitch', 1.5, 1.5), 21.8, 24, 0.5),
+      ...[4.5, 13.5, 19, 27, 34].map(tailTip),
+      ...[9, 21.5, 29].flatMap(dream),
     ],
   },
 }
