@@ -108,8 +108,10 @@ async function deedsOf(
       return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
     case 'drop':
       return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
-    case 'again':
-      return last
+    case 'again': {
+      const moves = last.filter((deed) => deed.tool !== 'look')
+      return moves.length > 0 ? moves : last
+    }
   }
 }
 

@@ -17,6 +17,7 @@ const SIDES: ReadonlyMap<string, string> = new Map([
   ['your', 'my'],
   ['yourself', 'myself'],
   ['you', 'I'],
+  ["you're", 'I’m'],
   ['me', 'you'],
   ['my', 'your'],
   ['i', 'you'],

@@ -55,8 +55,8 @@ const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
     ],
   ],
   likes: [
-    ['Oh yes, very much! And you?', '当然，很喜欢！你呢？'],
-    ['I do, now and then. Do you?', '有时候会呀。你呢？'],
+    ['Hmm, now and then! What about you?', '看心情啦！你呢？'],
+    ['That depends on the day. And you?', '每天都不一样呢。你呢？'],
   ],
   opinion: [
     [

@@ -40,8 +40,6 @@ const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+
 
 /** A part of a clause counts for itself when it is as sure as that, and the clause isn't surely talk. */
 const SURE = { order: 0.6, talk: 0.8 }
-/** Said one after the other, these make one look or one pose. */
-const TOGETHER: ReadonlySet<string> = new Set(['look', 'pose'])
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
@@ -49,55 +47,48 @@ const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back']
 export async function hear(line: string): Promise<Heard> {
   const whole = await judge(line)
   const pieces = line.split(CLAUSES)
-  const clauses = pieces.filter((_, i) => i % 2 === 0)
-  const orders: Order[] = []
-  for (const [i, found] of (await Promise.all(clauses.map(ordersIn))).entries()) {
-    const [first, ...others] = found
-    const last = orders.at(-1)
-    if (first && last?.tool === first.tool && TOGETHER.has(first.tool)) {
-      orders[orders.length - 1] = { ...last, line: last.line + pieces[2 * i - 1] + first.line }
-    } else if (first) orders.push(first)
-    orders.push(...others)
-  }
+  const found = await Promise.all(pieces.map((piece, i) => (i % 2 === 0 ? ordersIn(piece) : [])))
+  const orders = joined(found.flat(), line)
   // One wish is told in all that was said around it: "I'm cold, put a coat on". So is "that again, but green".
-  const isOne = orders.length === 1 || orders.some(({ tool }) => tool === 'again')
-  return {
-    orders: isOne && whole.tool !== 'talk' ? [{ tool: whole.tool, line }] : orders,
-    topic: whole.topic,
-  }
+  const isAgain = orders.some(({ tool }) => tool === 'again')
+  const tool = isAgain ? whole.tool : orders[0]?.tool
+  const isOne = tool && tool !== 'talk' && whole.tool !== 'talk' && (isAgain || orders.length === 1)
+  return { orders: isOne ? [{ tool, line }] : orders, topic: whole.topic }
 }
 
 async function ordersIn(clause: string): Promise<readonly Order[]> {
   const whole = await judge(clause)
   const dressed = await dressedFirst(clause)
   if (dressed) return dressed
-  const pieces = clause.split(AND)
-  const orders: Order[] = []
-  for (const [i, piece] of pieces.entries()) {
-    if (i % 2 === 1 || pieces.length === 1) continue
-    const { tool, chance } = await judge(piece)
-    const last = orders.at(-1)
-    if (tool === 'talk' || chance < SURE.order) continue
-    if (last?.tool !== tool || !TOGETHER.has(tool)) orders.push({ tool, line: piece })
-    else orders[orders.length - 1] = { tool, line: last.line + pieces[i - 1] + piece }
-  }
-  if (orders.length > 1 && !isTalk(whole)) return orders
-  return whole.tool === 'talk' || whole.chance < SURE.order ? [] : [{ tool: whole.tool, line: clause }]
+  const parts = await Promise.all(clause.split(AND).flatMap((part, i) => (i % 2 === 0 ? judge(part) : [])))
+  const orders = parts.flatMap(({ tool, chance, line }) =>
+    tool === 'talk' || chance < SURE.order ? [] : [{ tool, line }],
+  )
+  if (orders.length > 1 && !(whole.tool === 'talk' && whole.chance > SURE.talk)) return orders
+  return whole.tool === 'talk' || whole.chance < SURE.order ? [] : [{ tool: whole.tool, line: whole.line }]
 }
-
-const isTalk = ({ tool, chance }: { readonly tool: string; readonly chance: number }): boolean =>
-  tool === 'talk' && chance > SURE.talk
 
 async function dressedFirst(line: string): Promise<readonly Order[] | null> {
   const { deed, clothes } = DRESSED.exec(line)?.groups ?? {}
   if (!deed || (await judge(clothes)).tool !== 'look') return null
   const { tool } = await judge(deed)
-  return tool === 'motion' || tool === 'pose'
-    ? [
-        { tool: 'look', line: clothes },
-        { tool, line: deed },
-      ]
-    : null
+  const dress: Order = { tool: 'look', line: clothes }
+  return tool === 'motion' || tool === 'pose' ? [dress, { tool, line: deed }] : null
+}
+
+/** Orders that are one when they follow on each other: one look, one pose, and the photo of a pose. */
+function joined(orders: readonly Order[], said: string): readonly Order[] {
+  const all: Order[] = []
+  for (const { tool, line } of orders) {
+    const last = all.at(-1)
+    const isSame = last?.tool === tool && (tool === 'look' || tool === 'pose')
+    if (last && (isSame || (last.tool === 'pose' && tool === 'photo'))) {
+      const from = said.indexOf(last.line)
+      const to = said.indexOf(line, from) + line.length
+      all[all.length - 1] = { tool, line: said.slice(from, to) }
+    } else all.push({ tool, line })
+  }
+  return all
 }
 
 async function judge(said: string) {

@@ -126,17 +126,17 @@ function shares(scores: ArrayLike<number>): readonly number[] {
   return odds.map((each) => each / all)
 }
 
-/** Of the first numbers of both; four sums at once, since none waits for another. */
-function dot(a: Float32Array, b: Float32Array, length = a.length): number {
+/** Of the numbers of both in a range; four sums at once, since none waits for another. */
+function dot(a: Float32Array, b: Float32Array, from = 0, to = a.length): number {
   let [p, q, r, s] = [0, 0, 0, 0]
-  let i = 0
-  for (; i + 3 < length; i += 4) {
+  let i = from
+  for (; i + 3 < to; i += 4) {
     p += a[i] * b[i]
     q += a[i + 1] * b[i + 1]
     r += a[i + 2] * b[i + 2]
     s += a[i + 3] * b[i + 3]
   }
-  for (; i < length; i++) p += a[i] * b[i]
+  for (; i < to; i++) p += a[i] * b[i]
   return p + q + r + s
 }
 
@@ -148,13 +148,16 @@ const TOGETHER = 32
  * and which it overwrites. Gives x row by row.
  */
 function solve(matrix: readonly Float32Array[], wanted: readonly (readonly number[])[]): Float32Array {
+  // Two languages have nothing in common: where the rows of one end, those of the other begin.
+  const starts = matrix.map((row) => row.findIndex((alike) => alike !== 0))
   for (let from = 0; from < matrix.length; from += TOGETHER) {
     const to = Math.min(matrix.length, from + TOGETHER)
     for (let j = 0; j < to; j++) {
       const other = matrix[j]
       for (let i = Math.max(from, j); i < to; i++) {
+        if (j < starts[i]) continue
         const row = matrix[i]
-        const rest = row[j] - dot(row, other, j)
+        const rest = row[j] - dot(row, other, Math.max(starts[i], starts[j]), j)
         row[j] = i === j ? Math.sqrt(rest) : rest / other[j]
       }
     }

@@ -23,6 +23,7 @@ export class Kept {
   }
 
   set(key: string, numbers: Float32Array): void {
+    if (this.numbers.get(key) === numbers) return
     this.numbers.set(key, numbers)
     this.isNew = true
   }

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { isChinese } from '../../src/companion/normalize-request'
 import { Judge, type Sentence } from './judge'
 import { Kept } from './kept'
@@ -7,6 +8,10 @@ import type { Examples } from './read-examples'
 import { bare, traitsOf } from './traits'
 
 const KEPT = 'node_modules/.cache/mind/learned'
+/** What is learned of so many examples is kept for the next start: it takes seconds. */
+const MANY = 1000
+/** What was learned by other rules doesn't hold. */
+const RULES = ['judge.ts', 'traits.ts'].map((file) => readFileSync(new URL(file, import.meta.url), 'utf8'))
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
 const JUDGES = 40
 
@@ -58,7 +63,7 @@ export class Mind {
 
   private judgeOf(choice: Choice): Promise<Judge> {
     const key = hash(JSON.stringify(choice))
-    const judge = this.judges.get(key) ?? this.learn(choice, key)
+    const judge = this.judges.get(key) ?? this.learn(choice)
     this.judges.delete(key)
     this.judges.set(key, judge)
     const [oldest] = this.judges.keys()
@@ -66,23 +71,22 @@ export class Mind {
     return judge
   }
 
-  private async learn({ options, examples = {}, byWords }: Choice, key: string): Promise<Judge> {
+  private async learn({ options, examples = {}, byWords }: Choice): Promise<Judge> {
     const said = Object.entries(options).flatMap(([option, description]) =>
       [description, ...(examples[option] ?? [])].filter(Boolean).map((text) => ({ option, text })),
     )
+    // Language by language: the judge learns faster.
+    said.sort((a, b) => Number(isChinese(a.text)) - Number(isChinese(b.text)))
     const sentences = await this.read(
       said.map(({ text }) => text),
       byWords,
       true,
     )
-    const judge = new Judge(
-      sentences.map((sentence, i) => ({ ...sentence, option: said[i].option })),
-      byWords ? undefined : this.kept.get(key),
-    )
-    if (!byWords) {
-      this.kept.set(key, judge.learned)
-      await this.kept.save()
-    }
+    const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
+    const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, said]))
+    const judge = new Judge(all, this.kept.get(key))
+    if (key) this.kept.set(key, judge.learned)
+    await this.kept.save()
     return judge
   }
 
