@@ -198,7 +198,9 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u, player.scratch) : lower
-    shown = player.torso.keepTorso(shown, follows, { base, legs, now, bend: action.bend })
+    // Her first clip finds her upright.
+    const bent = before ? 1 : u
+    shown = player.torso.keepTorso(shown, follows, { base, legs, now, bend: action.bend, bent })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {

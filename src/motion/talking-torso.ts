@@ -32,8 +32,9 @@ export interface TalkingMoment {
   readonly legs: number
   /** Page time, ms. */
   readonly now: number
-  /** Spread over her spine, under neck and head. */
+  /** Spread over her spine, under neck and head; and how much of it shows, 0 to 1. */
   readonly bend?: TrunkBend
+  readonly bent?: number
 }
 
 /** Radians: forwards, to her left, and towards her right side. */
@@ -108,7 +109,7 @@ export class TalkingTorso {
   }
 
   /** A talking pose as she shows it, on hips and legs that follow `lower`. */
-  keepTorso(pose: Frames, lower: Frames, { base, legs, now, bend }: TalkingMoment): Frames {
+  keepTorso(pose: Frames, lower: Frames, { base, legs, now, bend, bent = 1 }: TalkingMoment): Frames {
     if (base.length !== pose.length) return pose
     const { rig, B, P, target } = this
     worldOf(rig, base, B)
@@ -131,7 +132,7 @@ export class TalkingTorso {
       if (above < 0 && !target[i]) this.put(i, matrix.multiplyMatrices(carry, P[i]))
     })
     this.placeSpine()
-    if (bend) this.bendSpine(bend)
+    if (bend) this.bendSpine(bend, bent)
     this.placeArms()
     for (const [i, link] of rig.anchor) this.follow(i, link)
     this.straighten()
@@ -229,12 +230,13 @@ export class TalkingTorso {
   }
 
   /** Each joint of her trunk turns its part, with all that is above it. */
-  private bendSpine({ lean, turn: twist, bow }: TrunkBend): void {
+  private bendSpine({ lean, turn: twist, bow }: TrunkBend, share: number): void {
     const { target, trunkEnd } = this
     const { chain } = this.rig
     const joints = chain.indexOf(trunkEnd)
     if (joints < 1 || (!lean && !twist && !bow)) return
-    turn.setFromEuler(angles.set(lean / joints, twist / joints, bow / joints))
+    const part = share / joints
+    turn.setFromEuler(angles.set(lean * part, twist * part, bow * part))
     for (let k = 0; k < joints; k++) {
       from.setFromMatrixPosition(target[chain[k]]!)
       correction.makeRotationFromQuaternion(turn).setPosition(from)

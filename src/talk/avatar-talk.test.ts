@@ -1,5 +1,8 @@
+import { Quaternion } from 'three'
 import { describe, expect, it } from 'vitest'
 import { TALKING, talker } from '../../test/fixtures/talker'
+
+const turn = new Quaternion()
 
 describe('her body while she talks', () => {
   it('takes up a clip with her words, holds it between turns and lets it go', async () => {
@@ -23,6 +26,27 @@ describe('her body while she talks', () => {
     expect(motion.active).toBeNull()
     await run(1)
     expect(talk.quiet(1e6)).toBe(true)
+  })
+
+  it('takes her trunk along in the middle of a turn of her head, without a jolt', async () => {
+    const { avatar, talk, run } = talker()
+    talk.preload()
+    await run(1)
+    talk.answers('Well, let me see')
+    await run(0.5)
+    const chest = avatar.bones.chest!
+    const before = new Quaternion()
+    let fastest = 0
+    let farthest = 0
+    const rest = chest.getWorldQuaternion(new Quaternion())
+    await run(2.5, { speaking: true }, () => {
+      chest.getWorldQuaternion(turn)
+      if (before.w !== 1) fastest = Math.max(fastest, turn.angleTo(before))
+      farthest = Math.max(farthest, turn.angleTo(rest))
+      before.copy(turn)
+    })
+    expect((farthest * 180) / Math.PI).toBeGreaterThan(1)
+    expect((fastest * 180) / Math.PI).toBeLessThan(0.6)
   })
 
   it('talks in ever new phrases, joined smoothly', async () => {

@@ -20,7 +20,13 @@ const SWAY = Object.freeze({ sway: 0.012, lean: 0.006, roll: 0.01 })
 /** How quickly the output follows, a second. */
 const OMEGA = 40
 /** How much of her words shows in her head: all of it, in the subtle mode, and while something else has her body. */
-const SIZE = Object.freeze({ whole: 1, subtle: 0.6, busy: 0.4 })
+const SIZE = Object.freeze({
+  whole: 1,
+  subtle: 0.6,
+  busy: 0.4,
+  /** How quickly it goes from one to another, a second. */
+  omega: 6,
+})
 const RADIANS = Math.PI / 180
 
 const HEAD = ['pitch', 'yaw', 'roll'] as const
@@ -70,10 +76,12 @@ export class TalkingTrunk {
   }
 
   /** Adds what her words do with her head. */
-  private bear({ head, mode, style, sorrow, avatar }: AvatarTalk, { t, recent, busy }: TalkFrame): void {
+  private bear({ head, mode, style, sorrow, avatar }: AvatarTalk, { t, dt, recent, busy }: TalkFrame): void {
     const { output } = this
     const bearing = head.step(t, recent && style !== 'clips', sorrow)
-    const size = busy ? SIZE.busy : mode === 'subtle' ? SIZE.subtle : SIZE.whole
+    // Others take her body and let it go in the middle of a turn of her head.
+    const wanted = busy ? SIZE.busy : mode === 'subtle' ? SIZE.subtle : SIZE.whole
+    const size = this.springs.step('size', wanted, dt, SIZE.omega)
     output.head.yaw += bearing.turn * RADIANS * size
     output.head.pitch += bearing.nod * RADIANS * size
     output.head.roll += bearing.tilt * RADIANS * size
