@@ -56,7 +56,7 @@ const DISCARD = phrases(
   oneOf(
     // "Never mind that, what time is it?" is about something else.
     'discard|undo|never ?mind(?=(?: (?:it|that|this|the|one))*(?:[.!]*$|,? (?:another|something else|change|go|put)\\b))|take it off|(?:change (?:it )?|go )back(?! (?:to|there|home|in|for)\\b)|put it back',
-    'put your old (?:look|clothes) back|no,? thanks|not that one|remove it',
+    'put your old (?:look|clothes) back|no,? thanks|not (?:that|this) one|not (?:that|this)(?=[.!]*$)|remove it',
   ),
   '不要这个|撤销|换回来|算了|恢复',
 )

@@ -123,6 +123,12 @@ const REPEAT = new RegExp(
   'i',
 )
 
+/** The newest earlier line that a mere "do it again" means, or the line itself. `earlier` begins with the newest. */
+export function lineMeant(line: string, clips: ClipTable, earlier: readonly string[]): string {
+  if (!REPEAT.test(withoutHesitation(line).replace(/[.!?,，。！？ ]+$/, ''))) return line
+  return earlier.find((before) => askedMotion(before, clips) ?? motionAfter(before, clips)) ?? line
+}
+
 /**
  * What a line asks of her body when it asks for that and nothing more: an action such as "dance",
  * or "clip:" and an id. "Again" refers to the earlier lines, newest first.

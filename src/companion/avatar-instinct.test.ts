@@ -276,6 +276,20 @@ describe('the decision service', () => {
   })
 })
 
+it('does again what was asked for last', async () => {
+  await begin()
+  says('user', 'u1', 'Can you wave?')
+  says('assistant', 'a1', 'Sure!', 600)
+  await pass(1400)
+  says('user', 'u2', 'That was lovely', 3000)
+  says('assistant', 'a2', 'Thank you!', 3600)
+  await pass(1400)
+  says('user', 'u3', 'do it again', 6000)
+  says('assistant', 'a3', 'Okay!', 6600)
+  await pass(1400)
+  expect(moves).toEqual(['u1 motion:wave', 'u3 motion:wave'])
+})
+
 it('plays another dance when asked for another one', async () => {
   await begin()
   says('user', 'u1', 'Dance for me')

@@ -3,7 +3,7 @@ import type { FaceDirector } from '../renderer/face/face-director'
 import { EXPRESSIONS, expressionNames, type FaceFrame } from '../renderer/face/felt-expressions'
 import { type Timers, withinAwake } from '../renderer/patience'
 import { AccountReminders } from './account-reminders'
-import { asksToStand } from './asked-motion'
+import { asksToStand, lineMeant } from './asked-motion'
 import { CompanionController } from './avatar3d-companion'
 import { CallHistory } from './call-history'
 import type { CaptionRow } from './caption-row'
@@ -269,7 +269,11 @@ export class AvatarInstinct {
     const text = row.text.slice(-READ)
     this.felt.feel(avatar, text, STRENGTH.saying)
     const moment = this.moment(avatar)
-    const reply = { id, text, user: this.user.text, moment, context: this.replyContext(id, avatar) }
+    const context = this.replyContext(id, avatar)
+    const asked = this.history.without(this.user.id).filter(({ role }) => role === 'user')
+    const earlier = asked.map((line) => line.text).reverse()
+    const user = lineMeant(this.user.text, context.clips, earlier)
+    const reply = { id, text, user, moment, context }
     // She speaks first: her hand goes up with her hello, not when she has introduced herself.
     if (this.speaksFirst && conversationReaction('', text, null) === 'greeting') this.apply(null, reply, true)
     if (this.available) void this.askAhead(reply)

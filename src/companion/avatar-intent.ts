@@ -26,7 +26,8 @@ const POINTER_OR_ME = `(?:${POINTER}|me)`
 const STAY = whole(
   "(?:you can )?stop(?: (?:it|that|now))?|freeze|(?:stand|keep) still|(?:don't|do not) move",
   '(?:stay|wait) (?:there|here|still|where you are)|stay',
-  'stop (?:moving|walking|running|wandering|roaming|dancing)(?: around)?',
+  'stop (?:moving|walking|running|wandering|roaming|dancing|jumping|waving|clapping)(?: around)?',
+  "(?:don't|do not) (?:dance|jump|wave|clap)(?: (?:now|any ?more))?|no (?:more )?dancing",
   `(?:stop|quit) (?:following|chasing|tracking|(?:walking|moving) with)(?: ${POINTER_OR_ME})?`,
   `(?:don't|do not) (?:follow|chase|track)(?: ${POINTER_OR_ME})?`,
 )
@@ -141,7 +142,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
     ),
   ],
   ['sit', whole('sit(?: down)?|take a seat', '坐(?:一?下|下来|着)')],
-  ['stand', whole('stand(?: up)?|standing pose', '站(?:起来?|好)|起立')],
+  ['stand', whole('stand(?: up)?|get up|standing pose', '站(?:起来?|好)|起立')],
   ['random-dance', whole(`${PERFORM} random dance`, '随便跳(?:一?[个段支曲])?舞')],
   ['random-motion', whole(`${PERFORM} random (?:motions?|moves?)`)],
   [

@@ -8,7 +8,7 @@ export interface Promised {
 const VERBS = [
   'show|demonstrate|perform|try|do|give|smile|laugh|dance|wave|wiggle|sway|groove|spin|twirl|bounce|boogie',
   'shimmy|follow|go|head|walk|run|jog|wander|stroll|roam|step|move|come|sit|stand|stop|stay|make|turn',
-  'enable|disable',
+  'enable|disable|nod|clap|bow|kneel|cheer|shrug|blow|take(?= (?:a|my) (?:seat|bow|step|breath)\\b)|get(?= (?:up|down|closer)\\b)',
 ].join('|')
 /** A clause that ends in a question promises nothing. */
 const CLAUSE_END = '(?:[.!]|$)'
@@ -50,6 +50,7 @@ const CHINESE = [
   /(?:我来|我会|我这就|这就|那我|让我|我给你|给你)((?:表演|来|跳|做|展示|挥|比|坐|站|走|跑|打|练|秀|给你|为你|一?[个段支曲])[^。!?,;；]*)/,
   // 我往后…, 马上走近…
   /(?:我|这就|马上|现在)再?((?:[往向朝][前后]|走近|靠近|走过来|后退|退后|倒退|退回|走回|回去|退远|站远|离你[近远])[^。!?,;；~]*)/,
+  /(?:我|这就|马上)(停(?:下来?)?|不动|别动)/,
   // 我先退一步
   /我(?:就|再|先|马上|这就)?((?:往后退|向后退|退后|后退|往后站|退一步|靠近|走近)(?:一点儿?|点儿?|一些|一下|一步)?)/,
   // 好呀，来个…！ Its end is asked for, so that an offer in a question is none.
@@ -64,7 +65,7 @@ const UNREAL_WORDS = new RegExp(
   `\\b(?:${[
     'if|would|could|might|imagine|pretend|in my head|explain|describe|history|meaning|write|teach|learn',
     'tutorial|movie|video|example|how to|about|code|script|tests|terminal|program|server',
-    `later|tomorrow|some ?day|next time|${CONDITION}`,
+    `later|tomorrow|tonight|soon|some ?(?:day|time)|one day|this weekend|(?:next|another) (?:time|day|week)|${CONDITION}`,
   ].join('|')})\\b|假如|想象|解释|历史|教程|${LATER_CN}`,
   'i',
 )

@@ -24,6 +24,8 @@ describe('what her reply makes her do', () => {
     ['', 'Let me take you there. I’ll go to the upper left corner.', 'action:go-upper-left'],
     ['', 'Here’s a heart for you!', 'action:heart'],
     ['', '好的，我往后退一步。', 'action:back'],
+    ['停', '好的，我停下来。', 'action:stay'],
+    ['', 'Okay, I’ll take a seat.', 'action:sit'],
     ['', '好呀，来个后空翻！', 'clip:backflip'],
     ['', '那我来跳一段欢快的舞吧。', 'action:dance'],
     // Agreed to.
@@ -40,6 +42,8 @@ describe('what her reply makes her do', () => {
     ['', '如果你想看，我会跳舞。', null],
     ['', '要不要来个后空翻？', null],
     ['', 'I will wave later.', null],
+    ['', "That sounds fun! Let's dance sometime.", null],
+    ['', 'I’ll take a look.', null],
     ['', 'I will wave when you leave.', null],
     ['', 'Unless you mind, I will dance.', null],
     ['', '明天我给你跳舞。', null],

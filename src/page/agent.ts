@@ -83,7 +83,7 @@ export function automaticAction(page: Page, action: RigAction): void {
   }
   if (action === 'stay') stopHer(page)
   if (action !== 'walk:closer' && action !== 'walk:back') return
-  noteWalk(page)
+  noteWalk(page, action === 'walk:closer')
   if (action === 'walk:back') page.view.reset(false)
   else if (!page.view.zoomed()) page.view.closeup()
   post('view', { changed: page.view.changed() })

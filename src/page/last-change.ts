@@ -9,15 +9,15 @@ export function lastChange({ studios }: Page): LastChange | null {
   return deed.kind === 'walk' ? LAST.move : LAST.look
 }
 
-/** Notes that she is about to come closer, or to step back. */
-export function noteWalk({ studios, view }: Page): void {
+/** Notes that she is about to come closer, or to step back. Asked to come where she is already, she is still close. */
+export function noteWalk({ studios, view }: Page, closer: boolean): void {
   const wasClose = view.zoomed()
   studios.stylist?.deeds.note({
     kind: 'walk',
-    shows: () => view.zoomed() !== wasClose,
+    shows: () => (closer ? view.zoomed() : wasClose && !view.zoomed()),
     undo() {
-      if (wasClose) view.closeup()
-      else view.reset(false)
+      if (closer) view.reset(false)
+      else view.closeup()
       post('view', { changed: view.changed() })
       return true
     },

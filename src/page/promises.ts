@@ -2,6 +2,7 @@ import { verifiedResult } from '../body/result-lines'
 import { motionAfter } from '../companion/asked-motion'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
+import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, getUp, sits } from './agent'
 import { rowOf } from './call'
 import type { Page } from './page'
@@ -34,11 +35,17 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
   return true
 }
 
-/** Once for the user's words. Where she can't go she has to take her promise back. */
-function keepWalk({ call }: Page, walk: string): boolean {
+/** Once for the user's words. Where she was asked to go and can't, she has to take her promise back. */
+function keepWalk(page: Page, walk: string): boolean {
+  const { call, avatar } = page
+  const clips = avatar?.motion?.clips ?? new Map()
+  const after = call.exchange.pieces.map(({ text }) => motionAfter(text, clips)?.replace('come', 'closer'))
+  // "Come sit with me" has her sit, and no more.
+  if (isAnswered(page, null) && !after.includes(walk)) return false
   const ids = call.exchange.pieces.toReversed().flatMap(({ id }) => [id, rowOf(id)])
   const { ok, text } = call.walks.walkTurn(walk, ids)
-  if (!ok) call.tellHer(verifiedResult('motion', { ok, text }))
+  const isAsked = call.exchange.pieces.some((piece) => walkAsked(piece.text, { last: null }) !== null)
+  if (!ok && isAsked) call.tellHer(verifiedResult('motion', { ok, text }))
   return ok
 }
 

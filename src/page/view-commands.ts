@@ -32,7 +32,7 @@ export const viewCommands = (page: Page) => ({
 
   /** True when the view is now close. */
   closeup(): boolean {
-    noteWalk(page)
+    noteWalk(page, true)
     return page.view.closeup()
   },
 
