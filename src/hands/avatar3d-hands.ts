@@ -30,6 +30,7 @@ import { type Fade, fadeIn, fadeOut, gate, isFading } from './inertia/artist-fad
 import { type HandDebug, probeArm, twistNow } from './probe-arm'
 import { RestSurface } from './rest/rest-surface'
 import { RestingArms } from './rest/resting-arms'
+import { SecondArms } from './second-arms'
 import {
   finalVozaWrist,
   fingerFallback,
@@ -69,6 +70,7 @@ export class AvatarHands {
   readonly touched: readonly TouchedBone[]
   readonly fade: Fade
   private readonly fingers: readonly FingerState[]
+  private readonly secondArms: SecondArms
   private resting: { readonly natural: Frames | undefined; readonly shape: Readonly<ShapeAngles> } | null =
     null
 
@@ -102,6 +104,7 @@ export class AvatarHands {
     this.torso = this.ok ? measureTorso(avatar) : null
     this.restSurface = this.ok ? measureHips(avatar) : null
     this.restingArms = new RestingArms(avatar)
+    this.secondArms = new SecondArms(avatar)
     this.fingers = this.hands.map(newFingers)
     this.touched = touchedBones(avatar, this.hands)
     this.fade = {
@@ -201,7 +204,7 @@ export class AvatarHands {
     this.talkClearance()
     this.finalVozaWrist()
     for (const arm of arms) spreadTwist(arm)
-    this.armJoints?.update()
+    this.finish()
     this.fade.written.take()
     this.fade.writtenAt = now
   }
@@ -234,7 +237,13 @@ export class AvatarHands {
     this.talkClearance()
     this.finalVozaWrist()
     if (traits.flattenedArms && motion?.active) for (const arm of this.arms) spreadTwist(arm)
+    this.finish()
+  }
+
+  /** The bones that go by her arms, once these are where they stay. */
+  private finish(): void {
     this.armJoints?.update()
+    if (this.dirty) this.secondArms.follow(this.avatar.options!.drawn)
   }
 
   /** Keeps one figure's talking hands clear of his body. Also once more after his chest has breathed. */

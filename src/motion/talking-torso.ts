@@ -84,7 +84,7 @@ export class TalkingTorso {
     const { legs, mirror, hips, chain, par, arms, clav } = rig
     const hers = [legs.l, legs.r].flatMap((leg) => (leg ? [...leg.thigh, ...leg.shin, ...leg.foot] : []))
     const whole = hips !== undefined && legs.l && legs.r
-    this.lowerBones = whole ? [...new Set([hips, ...hers, ...[...mirror.values()].flat()])] : []
+    this.lowerBones = whole ? [...new Set([hips, ...hers, ...hers.flatMap((i) => mirror.get(i) ?? [])])] : []
     this.trunkEnd = chain.find((i) => /neck/i.test(bones[i].name)) ?? chain[chain.length - 1]
     this.armRoots = new Map(
       SIDES.map((side) => [

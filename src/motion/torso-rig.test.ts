@@ -6,7 +6,7 @@ import { mapTorso, type TorsoRig } from './torso-rig'
 
 /** Armour on a rig of its own, hair that hangs beside the head, and a plate that is no arm. */
 const WORN: readonly Joint[] = [
-  ...SKELETON.filter(({ name }) => /^c_(thigh_twist|leg_stretch)\.l$/.test(name)).map((joint) => ({
+  ...SKELETON.filter(({ name }) => /^(c_(thigh_twist|leg_stretch)|hand)\.l$/.test(name)).map((joint) => ({
     ...joint,
     name: `suit:${joint.name}`,
   })),
@@ -33,7 +33,7 @@ it('finds her trunk, with what hangs beside it', () => {
   expect(carrier('c_thigh_twist.l')).toBeUndefined()
 })
 
-it('finds limbs from the top down, and armour that follows a leg', () => {
+it('finds limbs from the top down, and armour that follows them', () => {
   const { thigh, shin, foot, ball } = rig.legs.l!
   expect(named([thigh[0], shin[0], ...foot, ball!])).toEqual([
     'c_thigh_twist.l',
@@ -45,9 +45,12 @@ it('finds limbs from the top down, and armour that follows a leg', () => {
   expect([...rig.mirror].map(([own, copies]) => [names[own], ...named(copies)])).toEqual([
     ['c_thigh_twist.l', 'suit:c_thigh_twist.l'],
     ['c_leg_stretch.l', 'suit:c_leg_stretch.l'],
+    ['hand.l', 'suit:hand.l'],
   ])
   expect(named([rig.clav.l!, rig.clav.r!])).toEqual(['shoulder.l', 'shoulder.r'])
-  expect(named(rig.arms.l)).toEqual(expect.arrayContaining(['c_arm_twist.l', 'hand.l', 'pinky3.l']))
+  expect(named(rig.arms.l)).toEqual(
+    expect.arrayContaining(['c_arm_twist.l', 'hand.l', 'pinky3.l', 'suit:hand.l']),
+  )
   expect(named(rig.arms.l)).not.toContain('shoulder_armor.l')
 })
 

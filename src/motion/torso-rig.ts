@@ -2,7 +2,7 @@ import { Matrix4 } from 'three'
 import type { BoneGroups, RigBones } from '../renderer/rig/rig'
 import { localName, namespaceOf } from '../skeleton/bone-names'
 import type { BoneRecord } from '../skeleton/frames'
-import { perSide, SIDES, type Side, type Sides, sideOf } from '../skeleton/sides'
+import { perSide, SIDES, type Side, sideOf } from '../skeleton/sides'
 
 /** A limb of two long bones as indices into the bone list. An arm is one as well: its hand is the foot. */
 export interface LimbBones {
@@ -38,7 +38,7 @@ export interface TorsoRig {
   readonly hips?: number
   /** A side is there only with its thigh, shin and foot. */
   readonly legs: Readonly<Partial<Record<Side, LegBones>>>
-  /** From a leg bone to the bones of a second rig that bear its name. */
+  /** From a bone of a limb to those of a second rig that bear its name. */
   readonly mirror: ReadonlyMap<number, readonly number[]>
 }
 
@@ -134,7 +134,7 @@ export function mapTorso(
     ),
     hips,
     legs,
-    mirror: namesakes(bones, joints, legs),
+    mirror: namesakes(bones, joints, [legs.l, legs.r, ...reaches]),
   }
 }
 
@@ -176,11 +176,17 @@ function armOf(
   { upperArm, lowerArm, hand, finger }: BoneGroups,
   place: (node: object) => number | undefined,
 ): Set<number> {
-  const grouped = [upperArm, lowerArm, hand, finger].flatMap((group) => group[side]).map(place)
+  const grouped = [upperArm, lowerArm, hand, finger]
+    .flatMap((group) => group[side])
+    .map(place)
+    .filter((i) => i !== undefined)
   const named = joints.filter(
     ({ name, side: its, y }) => its === side && y > floor && NAMES.arm.test(name) && !NAMES.armour.test(name),
   )
-  return new Set([...grouped.filter((i) => i !== undefined), ...named.map(({ i }) => i)])
+  // A gauntlet hangs below her hips, as her hand does, and is of her arm all the same.
+  const hers = new Set(grouped.map((i) => joints[i].name))
+  const second = joints.filter(({ own, name }) => !own && hers.has(localName(name)))
+  return new Set([...grouped, ...[...named, ...second].map(({ i }) => i)])
 }
 
 function reachOf(
@@ -226,7 +232,7 @@ function legOf(joints: readonly Joint[]): LegBones | undefined {
 function namesakes(
   bones: readonly BoneRecord[],
   joints: readonly Joint[],
-  legs: Sides<LegBones | undefined>,
+  limbs: readonly (LimbBones | undefined)[],
 ): Map<number, number[]> {
   const others = new Map<string, number[]>()
   for (const { i, own } of joints) {
@@ -234,10 +240,7 @@ function namesakes(
     const name = localName(bones[i].name).toLowerCase()
     others.set(name, [...(others.get(name) ?? []), i])
   }
-  const hers = SIDES.flatMap((side) => {
-    const leg = legs[side]
-    return leg ? [...leg.thigh, ...leg.shin, ...leg.foot] : []
-  })
+  const hers = limbs.flatMap((limb) => (limb ? [...limb.thigh, ...limb.shin, ...limb.foot] : []))
   return new Map(
     hers.flatMap((i) => {
       const copies = others.get(joints[i].name)

@@ -59,6 +59,21 @@ describe('a jointed body', () => {
     expect(converted.distance(converted.read(frames), BENT)).toBeLessThan(1e-6)
   })
 
+  it('has the bones of her armour go with hers', () => {
+    const suit = SKELETON.filter(({ name }) => name === 'hand.l').map((joint) => ({
+      ...joint,
+      name: 'suit:hand.l',
+    }))
+    const armoured = skeletonOf([...SKELETON, ...suit])
+    const own = armoured.bones.findIndex(({ name }) => name === 'hand.l')
+    expect(armoured.index.get('hand.l')).toBe(own)
+    const frames = armoured.frames(
+      BENT,
+      armoured.bones.map((bone) => bone.rest),
+    )
+    expect(frames.at(-1)!.p.distanceTo(frames[own].p)).toBeLessThan(1e-9)
+  })
+
   it('rests on what bears her, and tells what is below the floor', () => {
     const dangling = { ...BENT, rotations: rotations({}), support: 'seat' as const }
     const seated = skeleton.grounded(dangling)

@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { localName } from './bone-names'
+import { localName, namespaceOf } from './bone-names'
 import { type BoneRecord, type Frames, parentSpace, parts, turnOf } from './frames'
 import { swingTwist } from './joint-curves'
 import { CARRIES, layoutFor, NEXT_JOINT } from './segment-layout'
@@ -150,8 +150,9 @@ export class PoseSkeleton {
     })
     this.spaces = bones.map(parentSpace)
     this.rest = this.nestedBody ? this.worldMatrices(rest) : rest.map((frame) => frame.m.clone())
-    this.index = new Map(bones.map((bone, i) => [localName(bone.name), i]))
-    this.segments = buildSegments(this.index, this.rest)
+    const namesakes = namesakesOf(bones)
+    this.index = new Map([...namesakes].map(([name, [own]]) => [name, own]))
+    this.segments = buildSegments(namesakes, this.rest)
     this.byName = new Map(this.segments.map((segment) => [segment.name, segment]))
     this.placed = new Set(this.segments.flatMap(({ members }) => members.map(({ i }) => i)))
     this.above = this.segments.map(({ parent }) => (parent ? this.segments.indexOf(parent) : -1))
@@ -424,22 +425,41 @@ export class PoseSkeleton {
   }
 }
 
-function buildSegments(index: ReadonlyMap<string, number>, rest: readonly Matrix4[]): Segment[] {
+/**
+ * Bones by their names without prefix, her own first. Those of her armour go with them: left to themselves, gauntlets
+ * lay 7 cm beside her hands on the way from pose to pose.
+ */
+function namesakesOf(bones: readonly BoneRecord[]): Map<string, number[]> {
+  const namesakes = new Map<string, number[]>()
+  bones.forEach(({ name }, i) => {
+    const known = namesakes.get(localName(name))
+    if (!known) namesakes.set(localName(name), [i])
+    else if (namespaceOf(name)) known.push(i)
+    else known.unshift(i)
+  })
+  return namesakes
+}
+
+function buildSegments(
+  namesakes: ReadonlyMap<string, readonly number[]>,
+  rest: readonly Matrix4[],
+): Segment[] {
   const built = new Map<string, Segment>()
-  for (const { name, parent: parentName, pivot, members: listed } of layoutFor((bone) => index.has(bone))) {
-    const primary = index.get(pivot)
+  for (const { name, parent: parentName, pivot, members: listed } of layoutFor((bone) =>
+    namesakes.has(bone),
+  )) {
+    const primary = namesakes.get(pivot)?.[0]
     const parent = parentName === null ? null : built.get(parentName)
     if (primary === undefined || parent === undefined) continue
     const found = listed.flatMap(([bone, share]) => {
-      const i = index.get(bone)
       const carried = CARRIES[name]?.shares.find(([carrier]) => carrier === bone)?.[1] ?? 0
-      return i === undefined ? [] : [{ i, name: bone, share, carried }]
+      return (namesakes.get(bone) ?? []).map((i) => ({ i, name: bone, share, carried }))
     })
     // A converted rig may lack the far bone that holds the whole turn: the joint's own bone then takes it.
     const whole = found.some((member) => member.share === 1)
     const members = whole
       ? found
-      : found.map((member) => (member.i === primary ? { ...member, share: 1 } : member))
+      : found.map((member) => (member.name === pivot ? { ...member, share: 1 } : member))
     built.set(name, {
       name,
       parent,

@@ -13,12 +13,14 @@ export interface TouchedBone {
 
 /** Every bone of her arms and hands that is under pose control, each once. */
 export function touchedBones(
-  { options, boneGroups }: Pick<Avatar3D, 'options' | 'boneGroups'>,
+  avatar: Pick<Avatar3D, 'options' | 'boneGroups' | 'secondaryBoneRigs'>,
   hands: readonly HandModel[],
 ): TouchedBone[] {
-  const { upperArm, lowerArm, hand, finger } = boneGroups
+  const { options, secondaryBoneRigs } = avatar
   const arms = new Set<Object3D>(
-    SIDES.flatMap((side) => [upperArm, lowerArm, hand, finger].flatMap((group) => group[side])),
+    [avatar, ...secondaryBoneRigs].flatMap(({ boneGroups: { upperArm, lowerArm, hand, finger } }) =>
+      SIDES.flatMap((side) => [upperArm, lowerArm, hand, finger].flatMap((group) => group[side])),
+    ),
   )
   for (const { joints } of hands) for (const { node } of joints) arms.add(node)
   return (options?.bones ?? []).flatMap(({ node, name }, index) => {

@@ -1,8 +1,9 @@
-import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
 import type { PalmOnHip } from '../../motion/slots'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { localName } from '../../skeleton/bone-names'
 import { ramp } from '../../skeleton/easing'
-import type { Frames } from '../../skeleton/frames'
+import { type Frames, nameOf } from '../../skeleton/frames'
 import { type ArmBones, armBones } from '../arm-bones'
 import type { HandModel } from '../fingers/hand-anatomy'
 import { PosedBones } from '../posed-bones'
@@ -105,14 +106,14 @@ export class HipContact implements PalmOnHip {
     const posed = new PosedBones(options.bones)
     const arm = armBones(posed).l.find(({ scope }) => !scope)
     if (!arm) return null
-    const placesOf = (nodes: readonly Object3D[]) =>
-      options.bones.flatMap(({ node }, i) => (nodes.includes(node) ? [i] : []))
-    const shares = options.bones.filter(({ name }) => name === 'father_elbow_share.l').map(({ node }) => node)
+    // With those of the same names in a second rig: a gauntlet would stay behind.
+    const placesOf = (names: readonly string[]) =>
+      options.bones.flatMap(({ name }, i) => (names.includes(localName(name)) ? [i] : []))
     const limb = {
       ...arm,
-      upper: placesOf(boneGroups.upperArm.l),
-      fore: placesOf([...boneGroups.lowerArm.l, ...shares]),
-      end: placesOf(boneGroups.hand.l),
+      upper: placesOf(boneGroups.upperArm.l.map(nameOf)),
+      fore: placesOf([...boneGroups.lowerArm.l.map(nameOf), 'father_elbow_share.l']),
+      end: placesOf(boneGroups.hand.l.map(nameOf)),
     }
     return { posed, carrier: options.bones.findIndex(({ name }) => name === CARRIER), limb, hand }
   }
