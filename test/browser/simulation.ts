@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Quaternion, Vector3 } from 'three'
 import type { CommandObject } from '../../src/page/command-object'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { Message } from './stage'
@@ -19,6 +20,10 @@ declare global {
     simulation: Simulation
     character: Avatar3D
     puppy: CommandObject
+    /** Where a bone is, world metres, and how it is turned from its rest. */
+    placeOf(bone: string): Vector3
+    turnOf(bone: string): Quaternion
+    drawOne(): Promise<void>
   }
 }
 
@@ -28,6 +33,8 @@ const script = (name: string): Promise<string> => readFile(`test/browser/${name}
 export const simulatedTime = (): Promise<string> => script('simulated-clock')
 export const slowAnswers = (): Promise<string> => script('slow-answers')
 export const heldCharacter = (): Promise<string> => script('held-character')
+export const herBones = (): Promise<string> => script('her-bones')
+export const drawnOnDemand = (): Promise<string> => script('drawn-on-demand')
 export const unseenCharacter = async (): Promise<string> =>
   (await heldCharacter()) + (await script('unseen-character'))
 export const simulatedClock = async (): Promise<string> => (await simulatedTime()) + (await unseenCharacter())

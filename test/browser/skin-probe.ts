@@ -43,6 +43,8 @@ export interface Shaders {
 declare global {
   interface Window {
     compareSkin(model: string): Promise<Record<string, Agreement>>
+    /** The same of somebody with no layers but her own. */
+    compareOwn(model: string): Promise<Record<string, Agreement>>
     /** Changes her lighting to and fro, and tells of her shaders after the first round and after hundreds of frames. */
     relightSkin(model: string): Promise<{ first: Shaders; last: Shaders; skin: Record<string, Agreement> }>
     /** Two skeletons in different poses whose skins share one material. */
@@ -81,6 +83,11 @@ gl_Position = vec4( pixel / ${EDGE / 2}.0 - 1.0, 0.0, 1.0 );`,
 window.compareSkin = async (model) => {
   const avatar = await new Avatar3D(LAYERS, { width: 64, height: 64 }).load(model, { pose: 'rest' })
   return agreementOf(avatar, deformed(avatar))
+}
+
+window.compareOwn = async (model) => {
+  const avatar = await new Avatar3D(LAYERS, { width: 64, height: 64 }).load(model, { pose: 'rest' })
+  return agreementOf(avatar, skinned(avatar))
 }
 
 window.relightSkin = async (model) => {
@@ -146,13 +153,18 @@ function sleeve(scope: string, material: MeshStandardMaterial): SkinnedMesh {
 
 /** Her skinned meshes, in a pose in which every layer has something to move. */
 function deformed(avatar: Avatar3D): SkinnedMesh[] {
+  const meshes = skinned(avatar)
+  pose(avatar, meshes[0])
+  avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
+  avatar.armShape = new AvatarArmShape(avatar, ['Base_Body'])
+  return meshes
+}
+
+function skinned(avatar: Avatar3D): SkinnedMesh[] {
   const meshes: SkinnedMesh[] = []
   avatar.model!.traverse((node) => {
     if (node instanceof SkinnedMesh && node.geometry.attributes.position.count) meshes.push(node)
   })
-  pose(avatar, meshes[0])
-  avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
-  avatar.armShape = new AvatarArmShape(avatar, ['Base_Body'])
   return meshes
 }
 
@@ -168,9 +180,9 @@ function pose({ scene }: Avatar3D, { skeleton }: SkinnedMesh): void {
 
 function agreementOf(avatar: Avatar3D, meshes: readonly SkinnedMesh[]): Record<string, Agreement> {
   pose(avatar, meshes[0])
-  avatar.clearance!.update(performance.now())
-  for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, avatar.armShape!]) layer.beforeRender()
-  avatar.hairContact!.update(performance.now())
+  avatar.clearance?.update(performance.now())
+  for (const layer of [avatar.volumeSkin, avatar.hipCorrective, avatar.armShape]) layer?.beforeRender()
+  avatar.hairContact?.update(performance.now())
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
 }
 
