@@ -19,8 +19,9 @@ export function hasWebKit(): boolean {
 
 /** A window of it on a screen that nobody sees, with keys that count as a user's. */
 export class WebKit {
+  private session = ''
+
   private constructor(
-    private readonly session: string,
     private readonly started: readonly ChildProcess[],
     private readonly home: string,
   ) {}
@@ -42,13 +43,21 @@ export class WebKit {
         XDG_RUNTIME_DIR: home,
       },
     })
-    const started = [driver, screen]
-    const origin = `http://127.0.0.1:${port}`
-    await until(async () => (await fetch(`${origin}/status`)).ok)
-    const { sessionId } = await command<{ sessionId: string }>(`${origin}/session`, { capabilities: {} })
-    const webkit = new WebKit(`${origin}/session/${sessionId}`, started, home)
-    await webkit.ask('/window/rect', SCREEN)
-    return webkit
+    const webkit = new WebKit([driver, screen], home)
+    try {
+      await webkit.begin(`http://127.0.0.1:${port}`)
+      return webkit
+    } catch (error) {
+      await webkit.close()
+      throw error
+    }
+  }
+
+  private async begin(driver: string): Promise<void> {
+    await until(async () => (await fetch(`${driver}/status`)).ok)
+    const { sessionId } = await command<{ sessionId: string }>(`${driver}/session`, { capabilities: {} })
+    this.session = `${driver}/session/${sessionId}`
+    await this.ask('/window/rect', SCREEN)
   }
 
   async goto(url: string): Promise<void> {
@@ -73,7 +82,7 @@ export class WebKit {
 
   /** A session that is left open would keep its browser for good. */
   async close(): Promise<void> {
-    await fetch(this.session, { method: 'DELETE' }).catch(() => {})
+    if (this.session) await fetch(this.session, { method: 'DELETE' }).catch(() => {})
     for (const child of this.started) child.kill()
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 })
   }
