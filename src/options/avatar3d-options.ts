@@ -117,6 +117,8 @@ export class Avatar3DOptions {
   standing: Standing | null = null
   transition: StanceTransition | null = null
   nextPlaybackAt: number | null = null
+  /** She stands in a pose of her mood, and talks from there. */
+  inMood = false
   /** The poses that the idle cycle picks from. */
   playback: readonly AuthoredPose[]
   /** A staged show holds her: a slower idle cycle. */
@@ -320,6 +322,7 @@ export class Avatar3DOptions {
 
   /** Back to Natural, keeping her look. False when she stands in it already. */
   enterNatural(now: number): boolean {
+    if (this.inMood) return false
     const stance = this.standing ?? this.selection
     if (!POSE_KEYS.some((key) => isChosen(stance[key]))) return false
     this.applyPose(withoutPose(this.selection), now)

@@ -10,6 +10,7 @@ export function standIn({ avatar, atEase }: Page, pose: string | null): boolean 
   const { options } = avatar ?? {}
   if (!options || (pose !== null && !options.poses.has(pose))) return false
   if (!atEase) return true
+  options.inMood = pose !== null
   const { selection } = options
   const look = pose === null ? selection : { ...withoutPose(selection), body: pose }
   startStance(options, look, performance.now())

@@ -337,7 +337,8 @@ export class MoodDirector {
 
   /** Nothing plays any more. Whatever ended a nap, the app hears that she is awake. */
   private forget(): void {
-    if (this.playing) this.next = this.host.now() + (this.plan.gap ?? 0)
+    // Whoever has waited for her to wake up waits no longer.
+    if (this.playing && this.playing.reason !== 'wakes') this.next = this.host.now() + (this.plan.gap ?? 0)
     this.playing = null
     if (!this.napping) return
     this.napping = false

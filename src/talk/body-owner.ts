@@ -35,7 +35,7 @@ export function enterNatural(talk: AvatarTalk, now: number): boolean {
 export function leaveNatural({ avatar, options }: AvatarTalk, now: number): boolean {
   const { motion } = avatar
   // With idle poses on she finds her way back by herself.
-  if (options.enabled('playTransitions')) return false
+  if (options.enabled('playTransitions') || options.inMood) return false
   if (motion?.active || motion?.pending != null || inMadePose(avatar)) return false
   const { selection } = options
   const stands = options.restPose()

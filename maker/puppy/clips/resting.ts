@@ -1,5 +1,5 @@
 import type { Clip } from '../../motion/library'
-import { type Layer, posed, released } from '../../motion/pose'
+import { type Layer, type Pose, posed, released } from '../../motion/pose'
 import { across, breath, during, swing, wag } from './moves'
 import { LIE, type PuppyPose, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
@@ -244,10 +244,16 @@ const SLEEPS = { from: 2.4, to: 36.4 } as const
 /** Some time after her eyes have opened. */
 const awake = (seconds: number) => SLEEPS.to + seconds
 
+/** A paw that runs lying down, just off the floor. */
+const runs = (part: 'foreR' | 'hindL', time: number): Pose => {
+  const [ahead, up] = [Math.sin(6 * Math.PI * time), Math.cos(6 * Math.PI * time)]
+  return { [part]: { z: 2.2 * ahead, y: 1.6 + 0.8 * up, pitch: 20 * ahead } }
+}
+
 /** She runs in her dreams: one forepaw, the hind paw after it, and an ear that turns to what she hears there. */
 const dream = (time: number): readonly Layer[] => [
-  during(swing('foreR', 'pitch', 24, 3), time, time + 1.7, 0.3),
-  during(swing('hindL', 'pitch', 18, 3, 0.3), time + 0.5, time + 2.3, 0.3),
+  during((at) => runs('foreR', at), time, time + 1.7, 0.3),
+  during((at) => runs('hindL', at + 0.1), time + 0.5, time + 2.3, 0.3),
   during(swing('earL', 'tilt', 20, 2.5), time + 0.9, time + 2.1, 0.3),
   during(swing('head', 'pitch', 1.5, 1.5), time + 0.3, time + 2.5, 0.5),
 ]
