@@ -205,7 +205,8 @@ const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 1.6, round: 0.8 }, [
     spine: { pitch: 8, turn: 30 },
     foreL: { z: 4 },
     foreR: { z: 4 },
-    tail: { pitch: 4, tilt: STRAIGHT_TAIL },
+    // Over to her right: straight up, it would be one with her head.
+    tail: { pitch: 4, tilt: STRAIGHT_TAIL + 45 },
     ears: { tilt: -8 },
   }),
   swing('head', 'tilt', 10, 1 / 2.4),

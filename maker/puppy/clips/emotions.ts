@@ -189,7 +189,11 @@ export const ONE_PAW_UP: Clip = {
 }
 
 /** Its toes curled into a fist, seen from the side: from ahead it would be an open paw. */
-const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), turn: 90, toes: 100 })
+const fist = (x: number, y: number, z: number, tilt = 34) => ({
+  ...paw(x, y, z, 0, tilt),
+  turn: 90,
+  toes: 100,
+})
 
 /** One fist thrust up past her ear; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
@@ -204,7 +208,8 @@ const FIST_UP: PuppyPose = posed(UPRIGHT, {
 
 /** Yes! Pulled down to her shoulder, and all of her goes along but the other fist. */
 const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
-  foreR: fist(-7, 5, 7),
+  // Bent up at the wrist: in line with her arm it would hang.
+  foreR: fist(-7, 5, 7, -30),
   body: { lean: 0, x: 0, y: -5, pitch: -64 },
   spine: { turn: 0, tilt: 0, pitch: 10 },
   hindL: { x: 2.5, turn: 18 },
