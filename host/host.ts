@@ -124,7 +124,8 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
     if (pathname === '/host/pose') {
       const { prompt, asks } = call
       if (typeof prompt !== 'string') return refuse(response, 400)
-      if (asks === 'names') return sendJson(response, { names: await namesPose(prompt) })
+      if (asks === 'names')
+        return sendJson(response, { names: await namesPose(prompt, call.afterAnother === true) })
       if (asks === 'change') return sendJson(response, { change: await changeMeant(prompt) })
       return sendJson(response, await compose(call as unknown as ComposeRequest))
     }

@@ -62,10 +62,12 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   await page.goto(`${lab.host.origin}/desktop/?character=sarah`)
   await page.getByLabel('Tell her what to do').waitFor()
   const tell = async (line: string) => {
+    await page.evaluate(() => document.getElementById('status')!.replaceChildren())
     await page.getByLabel('Tell her what to do').fill(line)
     await page.keyboard.press('Enter')
     await page.waitForFunction(() => {
       const { poseDirector, options } = window.character
+      if (!document.getElementById('status')!.textContent) return false
       return poseDirector!.held && !poseDirector!.transition && !options!.footing!.busy()
     })
     return page.evaluate(() => {

@@ -74,7 +74,8 @@ export class PoseShelf {
   /** Whether a line asks for a whole pose by its name, or by how she is to sit, stand or lie in it. */
   async names(line: string): Promise<boolean> {
     if (!this.studio.supported()) return false
-    return (await write<{ readonly names: boolean }>({ prompt: line, asks: 'names' })).names
+    const call = { prompt: line, asks: 'names', afterAnother: this.studio.preview !== null }
+    return (await write<{ readonly names: boolean }>(call)).names
   }
 
   /** The small change to her head or her hands that a line means. */

@@ -33,10 +33,14 @@ export async function compose({ prompt, current, revise }: ComposeRequest): Prom
   return answer(written(titleOf(prompt), changed))
 }
 
-/** Whether a sentence is about how all of her is: small steps from where she is would miss that. */
-export async function namesPose(prompt: string): Promise<boolean> {
+/**
+ * Whether a sentence is about how all of her is: small steps from where she is would miss that.
+ * @param afterAnother Whether she shows a pose like that now: the next one takes its place.
+ */
+export async function namesPose(prompt: string, afterAnother: boolean): Promise<boolean> {
   const named = await poseMeant(prompt)
-  if (named && named.chance > CHANCE.certain) return isWhole(named.pose)
+  // What the library has her own rules know as well.
+  if (named && named.chance > CHANCE.certain && !named.inLibrary) return afterAnother || isWhole(named.pose)
   return PIECES.test(prompt) && (await partsIn(prompt))?.support !== undefined
 }
 

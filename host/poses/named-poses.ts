@@ -1,5 +1,5 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
-import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
+import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { likeliest, Mind } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
@@ -45,14 +45,20 @@ const CHOICE = {
   },
 }
 
-/** The pose whose name a sentence comes nearest to, and how likely it is the one that is meant. Null for no pose at all. */
-export async function poseMeant(
-  sentence: string,
-): Promise<{ readonly pose: WrittenPoseSpec; readonly chance: number } | null> {
+interface Meant {
+  readonly pose: WrittenPoseSpec
+  /** How likely it is the one that is meant. */
+  readonly chance: number
+  /** Of the library, which her own rules know as well. */
+  readonly inLibrary: boolean
+}
+
+/** The pose whose name a sentence comes nearest to. Null for no pose at all. */
+export async function poseMeant(sentence: string): Promise<Meant | null> {
   const mind = await Mind.open()
   const [name, chance] = likeliest(await mind.chances(bare(sentence), CHOICE))
   const pose = POSES.get(name)
-  return pose ? { pose, chance } : null
+  return pose ? { pose, chance, inLibrary: poseById(name) !== null } : null
 }
 
 /** A pose as a reasoning model would write it. */

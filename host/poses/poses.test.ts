@@ -60,8 +60,13 @@ it('writes a pose anew for what her body can’t do of it', async () => {
 
 it('tells a whole pose from a small change to the one she is in', async () => {
   expect(
-    await Promise.all(['be a flamingo', 'squat with one arm forward', 'raise your left arm'].map(namesPose)),
+    await Promise.all(
+      ['be a flamingo', 'squat with one arm forward', 'raise your left arm'].map((words) =>
+        namesPose(words, false),
+      ),
+    ),
   ).toEqual([true, true, false])
+  expect(await namesPose('salute me like a soldier', true)).toBe(true)
   expect(await changeMeant('chin up a touch, love')).toEqual({ nod: 'up' })
   expect(await changeMeant('your left hand is a bit too high up')).toEqual({ leftShift: 'lower' })
   expect(await changeMeant('do a handstand')).toBeNull()

@@ -139,9 +139,10 @@ export class AvatarPoseDirector {
   renderState(state: FrameState, now: number): FrameState {
     const { motion, channels } = this.avatar
     const isTaken = Boolean(motion?.active || motion?.pending != null)
-    const spec = this.held?.body === 'anatomical' && !isTaken ? this.held.spec : null
-    const faced = this.face.on(state, spec?.face ?? null, now, channels)
-    this.props.follow(spec?.support, now)
+    const held = isTaken ? null : this.held
+    const face = held?.body === 'anatomical' ? held.spec?.face : null
+    const faced = this.face.on(state, face ?? null, now, channels)
+    this.props.follow(supportOf(held), now)
     if ((!this.held && !this.transition) || isTaken) return faced
     return {
       ...faced,
@@ -362,6 +363,12 @@ export class AvatarPoseDirector {
     this.head = HEAD_AHEAD
     this.lastError = null
   }
+}
+
+/** What bears her. Changed in small steps she stays on her chair. */
+function supportOf(held: HeldPose | null): string | undefined {
+  if (held?.body === 'jointed') return held.support === 'chair' ? 'sit_chair' : undefined
+  return held?.spec?.support
 }
 
 /** What her feet step towards on a way. While something else bears her each takes one step. */

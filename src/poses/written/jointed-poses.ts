@@ -39,7 +39,10 @@ export class JointedPoses {
     const { held, transition } = this.director
     if (held?.body === 'jointed') return held.pose
     const options = this.avatar.options!
-    return this.skeleton.read(transition?.target ?? (held ? options.current : options.stance()))
+    const pose = this.skeleton.read(transition?.target ?? (held ? options.current : options.stance()))
+    // Changed in small steps, she stays on what she sits on.
+    const sits = held?.body === 'anatomical' && held.spec?.support === 'sit_chair'
+    return sits ? { ...pose, support: 'chair' } : pose
   }
 
   /** Makes a pose human, clears it of her own body and holds it. Throws for a rig without a whole body. */
