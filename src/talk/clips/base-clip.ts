@@ -5,6 +5,7 @@ import { copy, type Frames } from '../../skeleton/frames'
 import type { AvatarTalk } from '../avatar-talk'
 import { otherPending } from '../body-owner'
 import { clauseAt, isQuestion } from '../gestures/gesture-entry'
+import { SAD } from '../head/manners'
 import type { TalkFrame } from '../talk-frame'
 import { STRENGTH } from '../talk-modes'
 import { clauseKind, type Tone } from '../talk-motions'
@@ -48,8 +49,6 @@ const TIMES = Object.freeze({
 })
 /** Quiet hands, for somebody who is sad: anything else would be heartless. */
 const GENTLE: readonly string[] = ['listening-gesture']
-/** From here on (0 to 1) they talk of something sad. */
-const SAD = 0.2
 /** A clip below this weight isn't seen. */
 const UNSEEN = 0.02
 /** How much of the clip's sway her legs follow. */

@@ -36,6 +36,9 @@ export const MANNERS: Readonly<Record<Manner, Carriage>> = Object.freeze({
   consoles: { turn: [1, 4], nod: [3, 6], tilt: [6, 9], lean: [3, 5], brow: 0.2, away: 0.15, stress: 0 },
 })
 
+/** From here on (0 to 1) it is a sad thing that they talk about. */
+export const SAD = 0.2
+
 /** What is said of somebody's grief, where her own face doesn't tell it yet. */
 const COMFORT =
   /\b(?:so sorry|sorry for your loss|(?:must|that) (?:hurts?|be (?:so |very )?hard)|passed away|condolences|here for you|take (?:all the|your) time)\b|节哀|难过|我会陪/iu
@@ -44,7 +47,7 @@ const ENDS = /[.!。！…]["”’)]*\s*$/u
 /** The manner of a phrase. `sorrow` is how sad a thing they talk about, 0 to 1. */
 export function mannerOf({ gesture, text }: Pick<GestureEntry, 'gesture' | 'text'>, sorrow: number): Manner {
   if (gesture === 'count') return 'counts'
-  if (sorrow > 0.2 || COMFORT.test(text)) return 'consoles'
+  if (sorrow > SAD || COMFORT.test(text)) return 'consoles'
   if (isQuestion({ text })) return 'asks'
   if (gesture === 'shrug') return 'doubts'
   if (gesture === 'firm') return 'insists'

@@ -1,9 +1,8 @@
 import { EasedMove } from '../../skeleton/eased-move'
 import type { Side } from '../../skeleton/sides'
-import { smoother } from '../../skeleton/talk-smooth'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { isGreeting } from '../gestures/meaning-gestures'
-import { type Carriage, MANNERS, type Manner, mannerOf, type Range } from './manners'
+import { type Carriage, MANNERS, type Manner, mannerOf, type Range, SAD } from './manners'
 
 /** A clause as her head takes it. */
 export type HeadPhrase = Pick<GestureEntry, 'gesture' | 't0' | 't1' | 'apex' | 'text' | 'side'>
@@ -105,8 +104,9 @@ export class TalkingHead {
   private eyesBackAt = Number.POSITIVE_INFINITY
   /** Where her head goes once her eyes are there. */
   private next: (HeadGoal & { readonly at: number; readonly slow: boolean }) | null = null
-  /** The word that her chin drops on, and how far. */
-  private stress = { at: Number.NEGATIVE_INFINITY, size: 0 }
+  /** The word that her chin drops on, and how far; null once she has struck it. */
+  private stress: { readonly at: number; readonly size: number } | null = null
+  private readonly strike = new EasedMove()
 
   constructor({ random }: { random: () => number }) {
     this.random = random
@@ -118,6 +118,8 @@ export class TalkingHead {
     this.manner = null
     this.next = null
     this.thinksUntil = 0
+    this.stress = null
+    this.strike.clear()
     for (const name of CHANNELS) this.moves[name].clear()
   }
 
@@ -158,7 +160,7 @@ export class TalkingHead {
     if (next && t >= next.at) this.go(next, t, next.slow)
     if (t >= this.eyesBackAt) this.look(0, 0, t)
     for (const name of CHANNELS) this.bearing[name] = this.moves[name].at(t)
-    this.bearing.nod += this.stressAt(t)
+    this.bearing.nod += this.struck(t)
     return this.bearing
   }
 
@@ -168,17 +170,18 @@ export class TalkingHead {
     this.manner = 'tells'
     this.thinksUntil = Math.max(now, t0) + this.draw(TIME.thinks)
     this.eyesBackAt = this.thinksUntil - TIME.eyes
-    const { x, y } = sorrow > 0 ? LOOKS.down : LOOKS.thinks
+    const sad = sorrow > SAD
+    const { x, y } = sad ? LOOKS.down : LOOKS.thinks
     this.look(this.way * x, y, now, false)
-    const size = sorrow > 0 ? 0.4 : 1
-    const bearing = {
-      turn: this.way * THINKS.turn * size,
-      nod: sorrow > 0 ? -THINKS.nod : THINKS.nod,
+    this.next = {
+      turn: this.way * THINKS.turn * (sad ? 0.4 : 1),
+      nod: sad ? -THINKS.nod : THINKS.nod,
       tilt: this.way * THINKS.tilt,
       lean: -1,
       brow: THINKS.brow,
+      at: now + TIME.eyes,
+      slow: sad,
     }
-    this.next = { ...bearing, at: now + TIME.eyes, slow: sorrow > 0 }
   }
 
   private take(phrase: HeadPhrase, t: number, sorrow: number): void {
@@ -197,7 +200,7 @@ export class TalkingHead {
 
   /** Nobody holds still for long, however long the phrase. */
   private shift(t: number, sorrow: number): void {
-    const manner = this.manner === 'counts' ? 'tells' : (this.manner ?? (sorrow > 0.2 ? 'consoles' : 'tells'))
+    const manner = this.manner === 'counts' ? 'tells' : (this.manner ?? (sorrow > SAD ? 'consoles' : 'tells'))
     if (manner !== 'consoles' && this.random() < 0.5) this.way = -this.way
     this.manner = manner
     this.bear(MANNERS[manner], t, 0.75)
@@ -250,9 +253,13 @@ export class TalkingHead {
     if (back) this.eyesBackAt = Number.POSITIVE_INFINITY
   }
 
-  private stressAt(t: number): number {
-    const { at, size } = this.stress
-    return size * smoother((t - at + TIME.strike) / TIME.strike) * (1 - smoother((t - at) / TIME.recoil))
+  private struck(t: number): number {
+    const { stress, strike } = this
+    if (stress && t >= stress.at - TIME.strike) {
+      strike.go(stress.size, t, TIME.strike)
+      this.stress = null
+    } else if (strike.goal > 0 && strike.at(t) === strike.goal) strike.go(0, t, TIME.recoil)
+    return strike.at(t)
   }
 
   private draw([least, most]: Range): number {
