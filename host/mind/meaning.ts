@@ -10,7 +10,7 @@ let model: Promise<EmbeddingsModel> | undefined
 
 /**
  * The meanings of English sentences, by a small model that runs in this process. Its weights come with its package:
- * 28 MB that load in 0.7 s; then it reads a sentence in 5 ms. No better one comes with its weights from the registry.
+ * 28 MB that load in 0.7 s; then it reads a sentence in 5 ms. Newer ones would have to fetch their weights from elsewhere.
  */
 export async function meaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
   model ??= load()
