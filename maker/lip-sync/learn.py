@@ -9,7 +9,7 @@ import sys
 
 import numpy as np
 
-PASSES = 16
+PASSES = 6
 BATCH = 512
 PACE = 0.003
 DECAY = 1e-4
@@ -20,7 +20,7 @@ ROOM = 0.2  # decades, most that a room adds to a band
 SILENCE, LIPS = 0, [1, 2]
 # A missed "p" is seen, a missed moment of silence isn't.
 WEIGHTS = np.ones(15, np.float32)
-WEIGHTS[LIPS] = 1.5
+WEIGHTS[LIPS] = 1.25
 WEIGHTS[SILENCE] = 0.7
 
 folder, context, *widths = sys.argv[1:]
@@ -93,5 +93,7 @@ for done in range(total):
         print(f"pass {done // steps + 1} of {PASSES}: loss {loss:.3f}", flush=True)
 
 with open(f"{folder}/visemes.bin", "wb") as file:
-    for layer in layers:
-        file.write(layer.astype("<f4").tobytes())
+    for weights, biases in zip(layers[::2], layers[1::2]):
+        step = np.abs(weights).max() / 127
+        file.write(biases.astype("<f4").tobytes() + step.astype("<f4").tobytes())
+        file.write(np.round(weights / step).astype(np.int8).tobytes())

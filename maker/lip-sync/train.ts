@@ -26,8 +26,8 @@ const PAUSE = 0.25 // seconds between two sentences
 const NOISY = 0.4 // share of the calls
 const NOISE = Object.freeze({ loudest: -6, softest: -30 }) // dB beside the speech
 /** Played so much faster or slower, a voice is another person's. */
-const PERSON = Object.freeze({ slowest: 0.85, fastest: 1.22 })
-const TIMES = 2 // that each recording of a person is heard
+const PERSON = Object.freeze({ slowest: 0.76, fastest: 1.24 })
+const TIMES = 3 // that each recording of a person is heard
 
 const NET = new URL('../../src/renderer/speech/visemes.bin', import.meta.url)
 

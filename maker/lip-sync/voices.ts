@@ -28,11 +28,11 @@ const built = (name: string, speed: number, pitch: number, language: Language, t
 /** Who teaches the net. The bench reads her in flite's "rms", which must stay unknown to it. */
 export const TEACHERS: readonly Teacher[] = [
   // Made from recordings of people.
-  recorded('flite', 'slt', 'english', 3),
-  recorded('flite', 'awb', 'english', 2),
-  recorded('flite', 'kal16', 'english', 1),
+  recorded('flite', 'slt', 'english', 4),
+  recorded('flite', 'awb', 'english', 4),
+  recorded('flite', 'kal16', 'english', 3),
   recorded('festival', 'cmu_us_slt_arctic_hts', 'english', 2),
-  recorded('festival', 'ked_diphone', 'english', 2),
+  recorded('festival', 'ked_diphone', 'english', 3),
   recorded('festival', 'lp_diphone', 'italian', 2),
   recorded('festival', 'pc_diphone', 'italian', 2),
   recorded('festival', 'upc_ca_ona_hts', 'catalan', 3),

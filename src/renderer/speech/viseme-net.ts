@@ -4,7 +4,9 @@ import { BANDS, type VoiceFrame } from './voice-bands'
 /** How many frames before and after a sound help to tell it. A "p" is silent until its burst, 80 ms after the lips met. */
 export const CONTEXT = 6
 /** The width of each layer, from the input to the visemes. */
-export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 256, 64, VISEMES.length])
+export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 384, 96, VISEMES.length])
+
+const FLOAT = 4 // bytes
 
 interface Layer {
   /** By input. */
@@ -12,24 +14,27 @@ interface Layer {
   readonly bias: Float32Array
 }
 
-/** Tells from a few frames of speech what the mouth does. Its file holds 32-bit floats: each layer's weights, then its biases. */
+/**
+ * Tells from a few frames of speech what the mouth does. Its file holds for each layer its biases and the size of a step
+ * as 32-bit floats, then its weights as whole steps in single bytes: a quarter of the size, and no sound is told otherwise.
+ */
 export class VisemeNet {
   private readonly layers: readonly Layer[]
   private readonly values = WIDTHS.map((width) => new Float32Array(width))
 
-  /** Lays the net over its file. Throws when the file isn't one. */
+  /** Reads the net from its file. Throws when the file isn't one. */
   constructor(file: ArrayBuffer) {
-    const sizes = WIDTHS.slice(1).map((width, i) => ({ weights: WIDTHS[i] * width, bias: width }))
-    const length = sizes.reduce((sum, { weights, bias }) => sum + weights + bias, 0)
-    if (file.byteLength !== length * Float32Array.BYTES_PER_ELEMENT)
-      throw new Error('Lip-sync model is damaged')
+    const sizes = WIDTHS.slice(1).map((width, i) => ({ width, weights: WIDTHS[i] * width }))
+    const length = sizes.reduce((sum, { width, weights }) => sum + FLOAT * (width + 1) + weights, 0)
+    if (file.byteLength !== length) throw new Error('Lip-sync model is damaged')
     let offset = 0
-    const next = (size: number) => {
-      const part = new Float32Array(file, offset, size)
-      offset += part.byteLength
-      return part
-    }
-    this.layers = sizes.map(({ weights, bias }) => ({ weights: next(weights), bias: next(bias) }))
+    this.layers = sizes.map(({ width, weights }) => {
+      const bias = new Float32Array(file, offset, width)
+      const [step] = new Float32Array(file, offset + bias.byteLength, 1)
+      const steps = new Int8Array(file, offset + bias.byteLength + FLOAT, weights)
+      offset += bias.byteLength + FLOAT + steps.byteLength
+      return { weights: Float32Array.from(steps, (count) => count * step), bias }
+    })
   }
 
   /** How likely each viseme is in the frame at `middle`, as logarithms. Beyond the ends the last frame counts again. */
