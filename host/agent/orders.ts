@@ -50,10 +50,9 @@ export async function hear(line: string): Promise<Heard> {
   const found = await Promise.all(pieces.map((piece, i) => (i % 2 === 0 ? ordersIn(piece) : [])))
   const orders = joined(found.flat(), line)
   // One wish is told in all that was said around it: "I'm cold, put a coat on". So is "that again, but green".
-  const isAgain = orders.some(({ tool }) => tool === 'again')
-  const tool = isAgain ? whole.tool : orders[0]?.tool
-  const isOne = tool && tool !== 'talk' && whole.tool !== 'talk' && (isAgain || orders.length === 1)
-  return { orders: isOne ? [{ tool, line }] : orders, topic: whole.topic }
+  const isOne = orders.length < 2 || orders.some(({ tool }) => tool === 'again')
+  if (!isOne || whole.tool === 'talk') return { orders, topic: whole.topic }
+  return { orders: [{ tool: orders.length === 1 ? orders[0].tool : whole.tool, line }], topic: '' }
 }
 
 async function ordersIn(clause: string): Promise<readonly Order[]> {
