@@ -118,6 +118,7 @@ describe('what a sentence asks of her', () => {
     ['do you want to sit down', 'pose Sitting 1'],
     ['my friend put on a blue coat', ''],
     ['in yoga we did the tree pose', ''],
+    ['I’ve been sitting in meetings all day', ''],
     ['it’s a bit warmer today', ''],
     ['老师让我们站起来', ''],
     ['my sister is here, sit down', 'pose Sitting 1'],

@@ -29,7 +29,7 @@ const ACTS = oneOf(
   'wears?|wore|puts?|bought|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses|\\w+ed',
 )
 const I_DO =
-  "(?:i|we)(?:'m| am| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)"
+  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)"
 const WEATHER = "it(?:'s| is| was) .*\\b(?:today|outside|out there|in here|tonight|than)"
 /** "My sister wore a red dress", "last night we sat by the lake". */
 const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, WEATHER)
