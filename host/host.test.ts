@@ -127,6 +127,7 @@ it('keeps what the page stores across a restart, and takes nothing broken or fro
 it.each([
   ['{"looks":{"her":[', 0],
   ['{"looks":{"her":[{"id":"kept"}]},"poses":{}}', 1],
+  ['{"looks":{"her":[{"id":"kept"},{"name":"no id"},null],"him":5},"poses":[null]}', 1],
 ])('goes on without what is damaged, and keeps it aside: %s', async (stores, looks) => {
   await host.close()
   await mkdir(join(folder, 'data'), { recursive: true })

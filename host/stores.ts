@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../src/skeleton/record'
-import { isId, isList, isNames, soundFields, type Test } from '../src/skeleton/sound-fields'
+import { isId, isText, type Test } from '../src/skeleton/sound-fields'
 
 type Item = { id: string } & Record<string, unknown>
 type Call = Record<string, unknown>
@@ -171,46 +171,67 @@ function failed(error: string): Reply {
   return { ok: false, error }
 }
 
-const isItems: Test = (value) =>
-  Array.isArray(value) && value.every((item: unknown) => isRecord(item) && isId(item.id))
-const isTaste: Test = (value) => isRecord(value) && isList(value.liked) && isList(value.passed)
+/** Gives what is sound of a kept value, and tells when that isn't all of it. */
+type Reader<Value> = (value: unknown, damaged: () => void) => Value
+
+const listOf =
+  <Entry>(test: Test): Reader<Entry[]> =>
+  (value, damaged) => {
+    const entries: unknown[] = Array.isArray(value) ? value : []
+    const sound = entries.filter(test)
+    if (!Array.isArray(value) || sound.length < entries.length) damaged()
+    return sound as Entry[]
+  }
+
 const bySlug =
-  (test: Test): Test =>
-  (value) =>
-    isRecord(value) && Object.values(value).every(test)
+  <Value>(read: Reader<Value>): Reader<Record<string, Value>> =>
+  (value, damaged) => {
+    if (!isRecord(value)) damaged()
+    const sound: Record<string, Value> = Object.create(null)
+    for (const [slug, its] of Object.entries(isRecord(value) ? value : {})) sound[slug] = read(its, damaged)
+    return sound
+  }
 
-const SOUND = { looks: bySlug(isItems), photos: bySlug(isNames), taste: bySlug(isTaste), poses: isItems }
+const items = listOf<Item>((item) => isRecord(item) && isId(item.id))
+const tastes = listOf<unknown>(() => true)
+const taste: Reader<Kept['taste'][string]> = (value, damaged) => {
+  const { liked, passed } = isRecord(value) ? value : {}
+  return { liked: tastes(liked, damaged), passed: tastes(passed, damaged) }
+}
 
-/** What was kept, without the parts that make no sense. The file is then kept aside as it was. */
+/** What was kept, without the entries that make no sense. The file is then kept aside as it was. */
 async function readKept(file: string): Promise<Kept> {
   const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return '{}'
     throw error
   })
-  const damaged: string[] = []
-  const { looks, photos, taste, poses } = soundFields(parsed(text), SOUND, '', (part) => damaged.push(part))
-  if (damaged.length > 0) {
+  const stored = parsed(text)
+  const damaged = new Set<string>()
+  const part = <Value>(name: keyof Kept, read: Reader<Value>, none: unknown): Value =>
+    read(stored[name] === undefined ? none : stored[name], () => damaged.add(name))
+  const kept: Kept = {
+    looks: part('looks', bySlug(items), {}),
+    photos: part('photos', bySlug(listOf<string>(isText)), {}),
+    taste: part('taste', bySlug(taste), {}),
+    poses: part('poses', items, []),
+  }
+  if (damaged.size > 0) {
     const aside = file.replace(/(?=\.json$)/, `-damaged-${Date.now()}`)
     await copyFile(file, aside)
     console.error(
-      `The phone can't read what it kept (${damaged}) and goes on without. It is all still in ${aside}`,
+      `The phone can't read all that it kept (${[...damaged]}) and goes on with the rest. It is all still in ${aside}`,
     )
   }
-  return {
-    looks: Object.assign(Object.create(null), looks),
-    photos: Object.assign(Object.create(null), photos),
-    taste: Object.assign(Object.create(null), taste),
-    poses: poses ?? [],
-  }
+  return kept
 }
 
 /** Text that is no record stands for one whose every part is damaged. */
-function parsed(text: string): Partial<Kept> {
+function parsed(text: string): Record<string, unknown> {
   try {
     const kept: unknown = JSON.parse(text)
     if (isRecord(kept)) return kept
   } catch {
     // Cut off in the middle, most likely.
   }
-  return Object.fromEntries(Object.keys(SOUND).map((part) => [part, null]))
+  return Object.fromEntries(['looks', 'photos', 'taste', 'poses'].map((part) => [part, null]))
 }
