@@ -1,4 +1,4 @@
-import { request } from '../renderer/patience'
+import { request, unlessSilent } from '../renderer/patience'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack, PreparedClip } from './clip'
 import { type ClipEntry, localAddress, readMotions } from './motion-library'
@@ -46,7 +46,7 @@ async function fetchPack(entry: ClipEntry): Promise<unknown> {
   const response = await request(entry.url, FRESH)
   if (!response.ok) throw new Error('Could not load motion')
   if (/\.cmo$/i.test(new URL(entry.url).pathname)) {
-    const { decodeMotionClip } = await import('./motion-codec')
+    const { decodeMotionClip } = await unlessSilent(import('./motion-codec'))
     return decodeMotionClip(await response.arrayBuffer())
   }
   return response.json().catch(() => null)

@@ -1,4 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import { unlessSilent } from '../renderer/patience'
 import { lookThumbnail, type ThumbnailOptions } from '../stage/look-thumbnail'
 import { messageOf, store, tellUser } from './bridge'
 import type { Page } from './page'
@@ -48,7 +49,7 @@ export class Pictures {
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture
-    const compositor = import('../stage/compositor').catch(() => {
+    const compositor = unlessSilent(import('../stage/compositor')).catch(() => {
       throw new Error(NO_PHOTO) // Without a connection its file may not come.
     })
     const [{ Compositor }] = await Promise.all([compositor, image.decode()])

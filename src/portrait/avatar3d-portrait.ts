@@ -123,6 +123,7 @@ export class AvatarPortrait implements Portrait {
   /** Chooses lamps and shadows that the phone can afford. */
   quality(profile: PerformanceProfile = 'balanced'): void {
     this.profile = profile
+    this.areaLights = undefined // Tables that never came are asked for once more, but not in every frame.
     const { active, rig, appearance } = this
     const fast = FAST_PROFILES.has(profile)
     const soft = profile === 'quality' ? 'soft' : 'mixed'

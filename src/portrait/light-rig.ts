@@ -1,4 +1,5 @@
 import { DirectionalLight, Group, Object3D, RectAreaLight, UniformsLib, type Vector3 } from 'three'
+import { unlessSilent } from '../renderer/patience'
 
 interface AreaLamp {
   readonly name: string
@@ -96,8 +97,11 @@ export const hasAreaTables = (): boolean => 'LTC_FLOAT_1' in UniformsLib
 
 /** The tables by which sheets of light are worked out: too large to load for those who don't need them. */
 export function loadAreaTables(): Promise<void> {
-  tables ??= import('three/addons/lights/RectAreaLightUniformsLib.js').then(({ RectAreaLightUniformsLib }) =>
-    RectAreaLightUniformsLib.init(),
-  )
+  tables ??= unlessSilent(import('three/addons/lights/RectAreaLightUniformsLib.js'))
+    .then(({ RectAreaLightUniformsLib }) => RectAreaLightUniformsLib.init())
+    .catch((error: unknown) => {
+      tables = undefined // Whoever needs them next asks again.
+      throw error
+    })
   return tables
 }

@@ -1,3 +1,4 @@
+import { unlessSilent } from '../../renderer/patience'
 import type { GarmentFit } from '../../renderer/slots'
 import { sarahFit } from './sarah'
 
@@ -10,11 +11,11 @@ export function garmentFit(clothes: string | undefined): Promise<GarmentFit> | n
     case 'sarah':
       return Promise.resolve(sarahFit)
     case 'iselda':
-      return import('./iselda').then(({ iseldaFit }) => iseldaFit)
+      return unlessSilent(import('./iselda')).then(({ iseldaFit }) => iseldaFit)
     case 'ming-mei':
-      return import('./ming-mei').then(({ mingMeiFit }) => mingMeiFit)
+      return unlessSilent(import('./ming-mei')).then(({ mingMeiFit }) => mingMeiFit)
     case 'father':
-      return import('./voza').then(({ vozaFit }) => vozaFit)
+      return unlessSilent(import('./voza')).then(({ vozaFit }) => vozaFit)
     default:
       return null
   }
