@@ -109,12 +109,15 @@ describe('the pose worker', () => {
     expect(sent).toHaveLength(2)
   })
 
-  it('is given up when it never says a word, and another one is tried a while later', async () => {
+  it.each([
+    ['never says a word', () => {}],
+    ['fails', (worker: { onerror(): void }) => queueMicrotask(() => worker.onerror())],
+  ])('is given up when it %s, and another one is tried a while later', async (_, fault) => {
     vi.useFakeTimers()
     const { worker, create } = fakeWorker()
     const { postMessage } = worker
     const poses = new PoseWorker(create)
-    worker.postMessage = () => {}
+    worker.postMessage = () => fault(worker)
     const solved = poses.solve(sarah, {})
     await vi.advanceTimersByTimeAsync(20_000)
     expect((await solved).report.ok).toBe(true)

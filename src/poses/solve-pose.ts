@@ -30,7 +30,7 @@ export function solveSpec({ problem }: Anatomy, spec: PoseSpec): SolvedPose {
 
 /** The worker tells at each step of its work that it is at it. */
 const SILENCE = 8000 // ms awake
-/** So long after a worker that was silent no other one is tried: each pose would wait for it. */
+/** So long after a worker that failed or was silent no other one is tried: each pose would wait for it. */
 const RETRY = 60_000 // ms
 
 /**
@@ -39,8 +39,7 @@ const RETRY = 60_000 // ms
  */
 export class PoseWorker {
   private worker: Worker | null = null
-  private broken = false
-  private silentAt = Number.NEGATIVE_INFINITY
+  private failedAt = Number.NEGATIVE_INFINITY
   private serial = 0
   /** Messages that have come from it. */
   private heard = 0
@@ -74,7 +73,7 @@ export class PoseWorker {
     task: WorkerTask,
     signal?: AbortSignal,
   ): Promise<PoseAnswer | null> {
-    if (!problem || this.broken || performance.now() - this.silentAt < RETRY) return null
+    if (!problem || performance.now() - this.failedAt < RETRY) return null
     const id = ++this.serial
     const post = (request: PoseRequest) =>
       withinAwake(SILENCE, this.post(request, signal), 'The pose worker is silent', {
@@ -84,13 +83,10 @@ export class PoseWorker {
     try {
       let answer = await (this.sent === key ? post({ id, key, ...task }) : withBody())
       if ('missing' in answer) answer = await withBody()
-      this.sent = key
+      if (this.worker) this.sent = key // One that failed meanwhile has taken her body with it.
       return answer
     } catch (error) {
-      if (error instanceof Unanswered) {
-        this.silentAt = performance.now()
-        this.stop()
-      }
+      if (error instanceof Unanswered) this.fail()
       return null
     }
   }
@@ -129,11 +125,7 @@ export class PoseWorker {
   }
 
   private fail(): void {
-    this.broken = true
-    this.stop()
-  }
-
-  private stop(): void {
+    this.failedAt = performance.now()
     this.worker?.terminate()
     this.worker = null
     this.sent = null

@@ -108,7 +108,7 @@ describe('NativeSpeechPlayback', () => {
     expect(speech.sample(0.15).viseme).toBe('aa')
   })
 
-  it('goes on from loudness when the worker fails', () => {
+  it('goes on from loudness when the worker fails, and tries another one with the next reply', () => {
     const { speech, statuses, answer, packets, crash } = player()
     answer({ ready: true })
     speech.accept(slice(0, 2))
@@ -119,6 +119,9 @@ describe('NativeSpeechPlayback', () => {
     expect(speech.sample(2.5).speaking).toBe(true)
     expect(statuses.at(-1)).toBe('lip sync amplitude fallback')
     expect(packets()).toHaveLength(1)
+    speech.accept(slice(5, 1, { epoch: 'b' }))
+    answer({ ready: true })
+    expect(packets()).toHaveLength(2)
   })
 
   it('keeps a long reply that arrives at once to its end', () => {

@@ -38,7 +38,7 @@ interface PlaybackSettings {
 
 /**
  * Follows reply audio that the app plays: slices in, the mouth of any moment out. Plays no sound itself.
- * Without its worker the mouth goes on from loudness alone, for good.
+ * Without its worker the mouth goes on from loudness alone, and the next reply tries another one.
  */
 export class NativeSpeechPlayback {
   /** The reply being played. */
@@ -47,6 +47,7 @@ export class NativeSpeechPlayback {
   private readonly timeline = new NativeSpeechTimeline()
   /** Outlives a reply: it is the same voice that speaks the next. */
   private readonly level = new VoiceLevel()
+  private readonly createWorker: () => Worker
   private readonly onStatus: (status: string) => void
   private worker: Worker | null = null
   private ready = false
@@ -58,15 +59,9 @@ export class NativeSpeechPlayback {
   private disposed = false
 
   constructor({ createWorker, onStatus = () => {} }: PlaybackSettings) {
+    this.createWorker = createWorker
     this.onStatus = onStatus
-    try {
-      this.worker = createWorker()
-      this.worker.onmessage = ({ data }: MessageEvent<SpeechAnswer>) => this.receive(data)
-      this.worker.onerror = () => this.fail()
-      this.worker.onmessageerror = () => this.fail()
-    } catch {
-      this.fail()
-    }
+    this.startWorker()
   }
 
   /** Takes one slice. Its samples may move to the worker: don't read them afterwards. */
@@ -75,6 +70,7 @@ export class NativeSpeechPlayback {
     if (packet.epoch !== this.epoch) {
       this.reset()
       this.epoch = packet.epoch
+      if (!this.worker) this.startWorker()
       this.onStatus('lip sync output received')
     }
     this.level.even(packet.pcm)
@@ -146,6 +142,17 @@ export class NativeSpeechPlayback {
     this.waiting = []
     this.timeline.clearVisemes()
     this.onStatus('lip sync amplitude fallback')
+  }
+
+  private startWorker(): void {
+    try {
+      this.worker = this.createWorker()
+      this.worker.onmessage = ({ data }: MessageEvent<SpeechAnswer>) => this.receive(data)
+      this.worker.onerror = () => this.fail()
+      this.worker.onmessageerror = () => this.fail()
+    } catch {
+      this.fail()
+    }
   }
 
   private stopWorker(): void {
