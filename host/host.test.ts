@@ -48,7 +48,8 @@ it.each([
   ['/character/%2e%2e%2fsecret.json', 404],
   ['/character/..\\secret.json', 404],
   ['/info/nobody.json', 404],
-  ['/character/%', 404],
+  ['/character/%', 400],
+  ['/%E0%A4%A', 400],
   ['//', 400],
 ])('answers %s with %i', async (path, expected) => {
   expect(await status(path)).toBe(expected)

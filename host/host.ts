@@ -132,7 +132,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)
   }
-  const parts = pathname.slice(1).split('/')
+  const parts = decodeURI(pathname).slice(1).split('/') // Throws for one that can't be read.
   const folderAsked = parts.at(-1) === ''
   if (folderAsked) parts.pop()
   if (!parts.every((part) => PART.test(part))) return refuse(response, 404)

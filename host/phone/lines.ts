@@ -1,4 +1,5 @@
 import { isRecord } from '../../src/skeleton/record'
+import { isId, isText } from '../../src/skeleton/sound-fields'
 import { keptEntry } from '../kept-entry'
 
 type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo' | 'answers'
@@ -13,6 +14,10 @@ interface KeptLine {
   readonly photo?: string
 }
 
+/** One that is damaged would show as an empty line, or as no words of theirs. */
+const isLine = (line: unknown): line is KeptLine =>
+  isRecord(line) && isId(line.kind) && (line.photo === undefined ? isId(line.text) : isText(line.photo))
+
 /** The chat's lines, newest last. They are still there after a reload. */
 export class Lines {
   private awaited: HTMLElement | null = null
@@ -23,10 +28,10 @@ export class Lines {
     private readonly list: HTMLElement,
     private readonly entry: string,
   ) {
-    const isChat = ({ lines }: Record<string, unknown>) => Array.isArray(lines) && lines.every(isRecord)
+    const isChat = ({ lines }: Record<string, unknown>) => Array.isArray(lines)
     const damaged = () => this.add('note', 'What you wrote to each other was damaged: the chat begins anew.')
-    const { lines = [] } = (keptEntry(entry, damaged, isChat) ?? {}) as { lines?: readonly KeptLine[] }
-    for (const { kind, text, photo } of lines) {
+    const { lines = [] } = (keptEntry(entry, damaged, isChat) ?? {}) as { lines?: readonly unknown[] }
+    for (const { kind, text, photo } of lines.filter(isLine)) {
       if (photo) this.addPhoto(photo)
       else this.add(kind, text)
     }
