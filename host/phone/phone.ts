@@ -149,7 +149,11 @@ function keepSettings(): void {
 function stageAddress(): string {
   const parts = new URLSearchParams({ character: slug, quality: settings.quality })
   const told = () => lines.add('note', 'What she wore last was damaged: she comes in her usual look.')
-  const look = keptEntry(LOOK_KEY(slug), told, (_, text) => text.length < LONGEST_LOOK)
+  const look = keptEntry(
+    LOOK_KEY(slug),
+    told,
+    (_, text) => String(new URLSearchParams({ text })).length < LONGEST_LOOK,
+  )
   if (look) parts.set('look', JSON.stringify(look))
   for (const key of ['hz', 'frames']) if (query.has(key)) parts.set(key, query.get(key) ?? '')
   return `/page/?${parts}`

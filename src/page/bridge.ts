@@ -3,6 +3,7 @@ import type { PoseStoreCall, PoseStoreReply } from '../poses/studio/my-poses-sto
 import { Unanswered, withinAwake } from '../renderer/patience'
 import type { MenuCatalogue } from '../stage/menus'
 import type { MoodMessages } from '../stage/moods'
+import type { ProposedLook } from './address'
 
 /** A request to the app's stores: the method and its parameters, side by side. */
 export type StoreCall =
@@ -37,7 +38,7 @@ export interface Messages extends MoodMessages {
   look: {
     readonly catalogue: MenuCatalogue | null
     /** The look the app keeps and hands back at the next start. */
-    readonly selection?: LookSelection
+    readonly selection?: LookSelection | ProposedLook
     /** She is back in her usual look. */
     readonly reset?: true
   }

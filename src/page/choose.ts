@@ -74,7 +74,10 @@ function keepChoice(page: Page): void {
  */
 function changeLook(page: Page, id: string | null, change: () => void): void {
   const { options, resources } = page.avatar!
-  if (resources?.ready) page.wholeLook = options!.selection
+  if (resources?.ready) {
+    page.wholeLook = options!.selection
+    page.wholeKept = page.kept
+  }
   change()
   void goBackWithout(page, id)
 }
@@ -91,7 +94,8 @@ async function goBackWithout(page: Page, id: string | null): Promise<void> {
     tellUser(`${missing?.label ?? 'This look'} could not be loaded`)
     options!.select({ ...page.wholeLook, performance: page.quality })
     page.loop.repaint()
-    keepChoice(page)
+    if (isTryingOn(page)) page.studios.tellMenus()
+    else keepAsBefore(page)
     return
   }
   await poseDirector?.refit()
@@ -105,6 +109,7 @@ export function resetLook(page: Page): boolean {
   changeLook(page, null, () => page.wear(options, page.usualLook))
   page.moods.stir()
   page.loop.repaint()
+  page.kept = null
   post('look', { reset: true, catalogue: page.studios.catalogue() })
   return true
 }
@@ -114,7 +119,23 @@ export function keepForNextTime(page: Page, look = page.avatar?.options?.selecti
   // These belong to the phone, not to the look.
   const { performance: _performance, playTransitions: _transitions, followCursor: _cursor, ...kept } = look
   const missing = page.avatar ? missingColours(page.avatar, page.address) : {}
-  post('look', { selection: { ...missing, ...kept }, catalogue: page.studios.catalogue() })
+  const selection = { ...missing, ...kept }
+  page.kept = selection
+  post('look', { selection, catalogue: page.studios.catalogue() })
+}
+
+/**
+ * Something that was chosen can't be had: the app keeps what it kept before. That may be another look than she wears,
+ * when she couldn't come in it.
+ */
+export function keepAsBefore(page: Page): void {
+  const { wholeKept } = page
+  if (!wholeKept) {
+    keepForNextTime(page)
+    return
+  }
+  page.kept = wholeKept
+  post('look', { selection: wholeKept, catalogue: page.studios.catalogue() })
 }
 
 /** The colours of the look that she was to come in, when their list never came: she hasn't given them up. */

@@ -9,10 +9,10 @@ import type { Page } from './page'
 const PICTURE = { width: 96, height: 144 } // pixels
 const PICTURE_TRIES = 6 // frames
 
-/** Reads My Looks from the app. Refused, the list is empty. */
+/** Reads My Looks from the app. Refused, the list stays as it was: at first it is empty. */
 export async function loadMyLooks({ studios, address: { slug } }: Page): Promise<void> {
   const { ok, value } = await store({ method: 'looks-list', slug })
-  studios.mine = ok && Array.isArray(value) ? newestFirst(value).flatMap(readSavedLook) : []
+  if (ok) studios.mine = Array.isArray(value) ? newestFirst(value).flatMap(readSavedLook) : []
 }
 
 /** Wears a built-in or a saved look of the menu: "builtin:" or "mine:" and an id. */

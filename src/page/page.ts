@@ -63,6 +63,9 @@ export class Page {
   usualLook: ProposedLook = {}
   /** What she wore, with all its files there, before the latest choice. */
   wholeLook: LookSelection = {}
+  /** The look that the app keeps for her next start, now and before the latest choice; null for none. */
+  kept: ProposedLook | null = null
+  wholeKept: ProposedLook | null = null
   /** A prop that came with the stance she was put in, and goes with it. One chosen by itself she takes along. */
   stanceProp: string | null = null
   /** Start-up is over: frames may be drawn. */
@@ -112,6 +115,7 @@ export class Page {
     readonly collaborators: Partial<Collaborators>,
   ) {
     this.quality = address.quality
+    this.kept = address.look
     this.askInstinct = createAskInstinct(decisionService, collaborators.styling ?? null)
     this.instinct = this.createInstinct()
     this.talkFeed =

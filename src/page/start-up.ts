@@ -6,7 +6,7 @@ import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo, damaged } from './character'
-import { keepForNextTime, missingColours } from './choose'
+import { keepAsBefore, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
@@ -74,11 +74,10 @@ async function loadAvatar(page: Page, avatar: Avatar3D): Promise<void> {
 /** A colour or face that can't be had: she is back in what she wore, and that is the look to keep. */
 function tellRefusals(page: Page, { appearance }: Avatar3D): void {
   if (!appearance) return
-  const kept = Object.values(page.address.look ?? {})
-  appearance.onRefusal = ({ id, label }) => {
+  appearance.onRefusal = ({ label }) => {
     post('notice', { message: `${label} could not be loaded`, user: true })
-    // One that she came in stays kept: its file may be there at the next start.
-    if (!kept.includes(id)) keepForNextTime(page)
+    // Until she is here nobody has chosen anything: what she came in stays kept, its file may be there the next time.
+    if (page.avatar) keepAsBefore(page)
   }
 }
 
