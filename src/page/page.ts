@@ -116,6 +116,7 @@ export class Page {
   ) {
     this.quality = address.quality
     this.kept = address.look
+    this.wholeKept = address.look
     this.askInstinct = createAskInstinct(decisionService, collaborators.styling ?? null)
     this.instinct = this.createInstinct()
     this.talkFeed =
