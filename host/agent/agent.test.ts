@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import { type Deed, think } from './agent'
+import { type ToolCall, think } from './agent'
 
 const clip = (id: string, label: string, category = 'Gestures') => ({ id, label, category })
 const MENU = {
@@ -34,13 +34,13 @@ const PUPPY = {
   studio: { looks: {}, poses: null },
 } as unknown as MenuCatalogue
 
-const does = ({ member, args: [asked, value] }: Deed): string => {
+const does = ({ member, args: [asked, value] }: ToolCall): string => {
   const { action, prompt, id, walk } = Object(asked)
   if (member === 'letGo') return 'lets go'
   return prompt ? action : (id ?? walk ?? action ?? `${asked}${value ? '' : ' away'}`)
 }
 
-async function hears(line: string, menu = MENU, last: readonly Deed[] = [], asked = false) {
+async function hears(line: string, menu = MENU, last: readonly ToolCall[] = [], asked = false) {
   const { deeds, say } = await think(line, { name: 'Sarah', menu, last, asked })
   return { did: deeds.map(does).join(' + '), say, deeds }
 }

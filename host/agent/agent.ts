@@ -8,7 +8,7 @@ import { clipFor, faceFor, poseFor } from './choose'
 import { hear, type Order, type Tool } from './orders'
 
 /** One call of a member of her command object. */
-export interface Deed {
+export interface ToolCall {
   readonly tool: Tool
   readonly member: 'agentCommand' | 'express' | 'letGo' | 'look'
   readonly args: readonly unknown[]
@@ -22,7 +22,7 @@ export interface Situation {
   /** Null for who has nothing to offer, or isn't there yet. */
   readonly menu: MenuCatalogue | null
   /** What the last order came to. */
-  readonly last: readonly Deed[]
+  readonly last: readonly ToolCall[]
   /** Her page has asked something, and waits for a yes or a no. */
   readonly asked: boolean
 }
@@ -33,7 +33,7 @@ export interface Thought {
   /** What she says in a call as she begins; empty for talk. */
   readonly announces: string
   /** One after the other. */
-  readonly deeds: readonly Deed[]
+  readonly deeds: readonly ToolCall[]
   /** What keeps her busy before she answers. */
   readonly task: 'think' | 'search' | 'create'
 }
@@ -71,7 +71,7 @@ const talk = (say: string): Thought => ({ say, announces: '', deeds: [], task: '
 async function deedsOf(
   { tool, line }: Order,
   { menu, last }: Pick<Situation, 'menu' | 'last'>,
-): Promise<readonly Deed[]> {
+): Promise<readonly ToolCall[]> {
   if (!menu) return []
   const { outfits, studio, current } = menu
   switch (tool) {
@@ -116,14 +116,18 @@ async function deedsOf(
 }
 
 /** What a deed is, whenever it is asked for. */
-const nameOf = ({ args: [asked] }: Deed): unknown => {
+const nameOf = ({ args: [asked] }: ToolCall): unknown => {
   const { id, walk, action, prompt } = Object(asked) as AvatarCommand
   return prompt ?? id ?? walk ?? action ?? asked
 }
 
-const command = (tool: Tool, asked: AvatarCommand): Deed => ({ tool, member: 'agentCommand', args: [asked] })
+const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
+  tool,
+  member: 'agentCommand',
+  args: [asked],
+})
 
-const inWords = (tool: Tool, action: string, prompt: string): Deed => ({
+const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
   ...command(tool, { action, prompt }),
   tells: true,
 })

@@ -1,9 +1,9 @@
+import type { Features } from './features'
 import type { Meaning } from './meaning'
-import type { Traits } from './traits'
 
 /** A sentence as it is compared with others. */
 export interface Sentence {
-  readonly traits: Traits
+  readonly traits: Features
   /** Absent for a language that the model doesn't know. */
   readonly meaning?: Meaning
 }

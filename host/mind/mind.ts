@@ -1,17 +1,17 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { isChinese } from '../../src/companion/normalize-request'
+import { bare, featuresOf } from './features'
 import { Judge, type Sentence } from './judge'
 import { Kept } from './kept'
 import { meaningsOf } from './meaning'
 import type { Examples } from './read-examples'
-import { bare, traitsOf } from './traits'
 
 const KEPT = 'node_modules/.cache/mind/learned'
 /** What is learned of so many examples is kept for the next start: it takes seconds. */
 const MANY = 1000
 /** What was learned by other rules doesn't hold. */
-const RULES = ['judge.ts', 'traits.ts'].map((file) => readFileSync(new URL(file, import.meta.url), 'utf8'))
+const RULES = ['judge.ts', 'features.ts'].map((file) => readFileSync(new URL(file, import.meta.url), 'utf8'))
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
 const JUDGES = 40
 
@@ -108,7 +108,7 @@ export class Mind {
       meanings.set(unread[i], meaning)
       if (isExample) this.kept.set(unread[i], meaning)
     }
-    return texts.map((text) => ({ traits: traitsOf(text), meaning: meanings.get(bare(text)) }))
+    return texts.map((text) => ({ traits: featuresOf(text), meaning: meanings.get(bare(text)) }))
   }
 }
 

@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BodyAnswer } from '../../src/page/body-command'
-import type { Deed } from '../agent/agent'
+import type { ToolCall } from '../agent/agent'
 import { Conversation } from './conversation'
 import type { Lines } from './lines'
 import type { StageLink } from './stage-link'
 
-const command = (tool: Deed['tool'], asked: object, tells?: true): Deed => ({
+const command = (tool: ToolCall['tool'], asked: object, tells?: true): ToolCall => ({
   tool,
   member: 'agentCommand',
   args: [asked],
   tells,
 })
 /** What the agent makes of the lines of these tests; anything else is talk. */
-const DEEDS: Readonly<Record<string, readonly Deed[]>> = {
+const DEEDS: Readonly<Record<string, readonly ToolCall[]>> = {
   'strike a pose': [command('pose', { prompt: 'strike a pose' }, true)],
   'another pose': [command('pose', { prompt: 'another pose' }, true)],
   'show me some outfits': [command('look', { prompt: 'show me some outfits' }, true)],

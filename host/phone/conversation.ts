@@ -2,7 +2,7 @@ import { type Language, langOf } from '../../src/body/sentence'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import type { Deed, Situation, Thought } from '../agent/agent'
+import type { Situation, Thought, ToolCall } from '../agent/agent'
 import type { Tool } from '../agent/orders'
 import { spelledOut } from '../spelling'
 import type { Caption } from './captions'
@@ -45,7 +45,7 @@ export class Conversation {
   /** The latest reply's stage; null between replies. */
   doing: Doing | null = null
   private stages = 0
-  private last: readonly Deed[] = []
+  private last: readonly ToolCall[] = []
   /** What her page has done so far, in her words. */
   private told = ''
   /** The last of it was a question, and nobody has spoken of anything else since. */
@@ -164,7 +164,7 @@ export class Conversation {
     return thought
   }
 
-  private async carryOut(deeds: readonly Deed[], lang: Language, turn: number): Promise<void> {
+  private async carryOut(deeds: readonly ToolCall[], lang: Language, turn: number): Promise<void> {
     try {
       for (const deed of deeds) {
         const { tool, member, args, tells } = deed
@@ -186,7 +186,7 @@ export class Conversation {
   }
 
   /** She comes close for it: from where she stands nobody would see a kiss. */
-  private async makeFace({ member, args }: Deed): Promise<void> {
+  private async makeFace({ member, args }: ToolCall): Promise<void> {
     const { stage } = this
     await this.spoken // Her words take her mouth.
     this.do(null) // Thinking has a face of its own.

@@ -37,7 +37,7 @@ export async function compose({ prompt, current, revise }: ComposeRequest): Prom
  * Whether a sentence is about how all of her is: small steps from where she is would miss that.
  * @param afterAnother Whether she shows a pose like that now: the next one takes its place.
  */
-export async function namesPose(prompt: string, afterAnother: boolean): Promise<boolean> {
+export async function namesKnownPose(prompt: string, afterAnother: boolean): Promise<boolean> {
   const named = await poseMeant(prompt)
   // What the library has her own rules know as well.
   if (named && named.chance > CHANCE.certain && !named.inLibrary) return afterAnother || isWhole(named.pose)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { changeMeant } from './change'
-import { compose, namesPose } from './compose'
+import { compose, namesKnownPose } from './compose'
 
 async function writes(prompt: string, more: Partial<ComposeRequest> = {}) {
   const composed = await compose({ prompt, ...more })
@@ -62,11 +62,11 @@ it('tells a whole pose from a small change to the one she is in', async () => {
   expect(
     await Promise.all(
       ['be a flamingo', 'squat with one arm forward', 'raise your left arm'].map((words) =>
-        namesPose(words, false),
+        namesKnownPose(words, false),
       ),
     ),
   ).toEqual([true, true, false])
-  expect(await namesPose('salute me like a soldier', true)).toBe(true)
+  expect(await namesKnownPose('salute me like a soldier', true)).toBe(true)
   expect(await changeMeant('chin up a touch, love')).toEqual({ nod: 'up' })
   expect(await changeMeant('your left hand is a bit too high up')).toEqual({ leftShift: 'lower' })
   expect(await changeMeant('do a handstand')).toBeNull()

@@ -1,7 +1,7 @@
 import { isChinese } from '../../src/companion/normalize-request'
 
 /** What tells of a sentence's wording: each trait with how much it counts. */
-export type Traits = ReadonlyMap<string, number>
+export type Features = ReadonlyMap<string, number>
 
 /** Parts of words, so that a word with a slip of spelling is still like itself. */
 const PARTS = [3, 4, 5] // letters
@@ -17,7 +17,7 @@ export const bare = (sentence: string): string =>
     .trim()
 
 /** Words, pairs of them and parts of them; in Chinese, characters and up to three in a row. */
-export function traitsOf(sentence: string): Traits {
+export function featuresOf(sentence: string): Features {
   const traits = new Map<string, number>()
   const add = (trait: string, weight: number) => traits.set(trait, (traits.get(trait) ?? 0) + weight)
   if (isChinese(sentence)) {
