@@ -21,7 +21,10 @@ export const DOWN = 0.047
 /** And this near it is there: a foot on its way hangs as low for a while. */
 export const LANDED = 0.012
 
-/** The one reading of it, whoever measured her: both planners of her ways go by it, and so does who chooses between them. */
+/**
+ * The one reading of it, whoever measured her: both planners of her ways go by it, and so does who chooses between them.
+ * Her footing's `sits` and `stands` tell less, and earlier: whether her hips are too low to stand.
+ */
 export function bearingOn({ hips, seat, knees, feet }: Lows): Bearing {
   if (hips > HIPS.stance) return 'stance'
   // On her heels her thighs are nearly down, but she has her knees under her.

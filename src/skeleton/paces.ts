@@ -45,6 +45,9 @@ export const PACES = Object.freeze({
   /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given. */
   jump: { push: 400, flight: 560, fall: 330, give: 280 },
 
+  /** Her arms, where only they are led: and one that goes round her head. */
+  arms: { usual: 1100, round: 2100 },
+
   /** A whole way that her joints lead. */
   way: {
     least: 700,

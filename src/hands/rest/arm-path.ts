@@ -1,5 +1,6 @@
 import { CatmullRomCurve3, MathUtils, type Matrix4, type Quaternion, Vector3 } from 'three'
 import type { BoneRecord, Frames } from '../../skeleton/frames'
+import { PACES } from '../../skeleton/paces'
 import { outwards } from '../../skeleton/sides'
 
 import { PosedBones } from '../posed-bones'
@@ -15,8 +16,6 @@ export interface ArmPath {
   readonly sample: (t: number) => Frames
 }
 
-/** How long she takes, and how long for an arm that goes round her head, ms. */
-const DURATION = Object.freeze({ usual: 1100, round: 2100 })
 /** So many places of the way are tried before the first one shows. */
 const TRIED = 60
 /** Joints that move less stay where the body has them; bones that differ by more are another arm. Metres. */
@@ -76,7 +75,7 @@ export function planArmPath(
     return frames
   }
   for (let i = 1; i < TRIED; i++) sample(i / TRIED)
-  return { duration: movers.some(({ round }) => round) ? DURATION.round : DURATION.usual, sample }
+  return { duration: PACES.arms[movers.some(({ round }) => round) ? 'round' : 'usual'], sample }
 }
 
 const centreOf = (table: BoneTable, { offset }: HeadBall): Vector3 | null => {
