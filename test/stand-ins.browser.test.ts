@@ -30,10 +30,6 @@ afterAll(() => lab?.close())
 
 it.each(IDS)('%s stands on the stage, lives, and is who she is', async (character) => {
   const stage = await lab.stage({ character, before, width: 100, height: 160 })
-  const warnings: string[] = []
-  stage.page.on('console', (message) => {
-    if (message.type() === 'warning' && !message.text().startsWith('THREE')) warnings.push(message.text())
-  })
   await stage.until('ready')
   await stage.call('visible', true)
 
@@ -48,7 +44,7 @@ it.each(IDS)('%s stands on the stage, lives, and is who she is', async (characte
 
   expect(await inkOf(stage.page)).toBeGreaterThan(0.03)
   const told = (await stage.messages()).filter(({ type }) => type === 'warning' || type === 'error')
-  expect([...told, ...warnings]).toEqual([])
+  expect([...told, ...(await complaintsOf(stage.page))]).toEqual([])
   await stage.close()
 })
 
@@ -59,6 +55,7 @@ it('draws their skin, clothes and hair where the page measures them', async () =
       ['father', 'Layered_sweater'],
       ['hugh', 'Hair'],
       ['own-legs', 'Skirt'],
+      ['own-capsules', 'Skirt'],
     ]) {
       const found = await page.evaluate((id) => window.compareOwn(`/${id}/model.gltf`), id)
       expect(found[mesh].deformed, mesh).toBeGreaterThan(50)
@@ -108,6 +105,16 @@ async function inkOf(page: Page): Promise<number> {
   return data.filter((value, i) => i % 4 === 0 && value < 200).length / (data.length / 4)
 }
 
+/** What the page has complained of since it opened. */
+async function complaintsOf(page: Page): Promise<string[]> {
+  const logged = (await page.consoleMessages())
+    .filter((message) => /warning|error/.test(message.type()) && !message.text().startsWith('THREE'))
+    // The browser asks for it by itself.
+    .filter((message) => !message.location().url.endsWith('/favicon.ico'))
+    .map((message) => message.text())
+  return [...logged, ...(await page.pageErrors()).map(String)]
+}
+
 /** What only this character has, at work. */
 const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
   async father(page) {
@@ -141,6 +148,9 @@ const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
     expect(bend[0]).toBeGreaterThan(0.5)
     expect(bend[0]).toBeCloseTo(bend[1], 3)
     expect(colours).toHaveLength(2)
+    const fits = await fitsOf(page)
+    expect(fits.vozaShoulderSlope).toBeGreaterThan(10)
+    expect(fits.avatarVozaCoverage).toBeGreaterThan(50)
   },
 
   /** His clips move no fingers; what he says does. */
@@ -172,7 +182,10 @@ const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
     await expectHairWithHead(page)
     await expectSkirtOverThighs(page, 'Short_Skirt')
   },
-  'ming-mei': expectHairWithHead,
+  async 'ming-mei'(page) {
+    await expectHairWithHead(page)
+    expect((await fitsOf(page)).avatarMingMeiFit).toBeGreaterThan(10)
+  },
   'own-legs': (page) => expectSkirtOverThighs(page, 'Skirt'),
 
   /** A talking clip moves front legs less than arms. */
@@ -273,6 +286,18 @@ const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
     expect(way.off).toBeLessThan(0.03)
   },
 }
+
+/** How much of their meshes was changed to make the clothes fit, by the counts that the fits leave there. */
+const fitsOf = (page: Page): Promise<Record<string, number>> =>
+  page.evaluate(() => {
+    const counts: Record<string, number> = {}
+    window.character.model!.traverse((node) => {
+      const marks = (node as SkinnedMesh).geometry?.userData ?? {}
+      for (const [fit, mark] of Object.entries(marks))
+        counts[fit] = (counts[fit] ?? 0) + (mark.vertices ?? mark.removedTriangles ?? 0)
+    })
+    return counts
+  })
 
 /** Her hair's joints lie beside her head, and go where it looks. */
 async function expectHairWithHead(page: Page): Promise<void> {
