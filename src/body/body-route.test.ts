@@ -161,6 +161,9 @@ describe('a hint', () => {
     expect(await her.route.handOff({ turnId: 'r1' }, 'the date was lovely')).toBeNull()
     her.decide = async () => null
     expect(await her.route.handOff({ turnId: 'r2' }, 'let’s split the bill')).toBeNull()
+    // A pose that nobody here can write, and that the user never asked for by that word.
+    her.decide = async () => decided('pose')
+    expect(await her.route.handOff({ turnId: 'r3' }, 'show me how tired you are')).toBeNull()
     await pass(1000)
     expect([her.worn, her.told]).toEqual([[], []])
   })

@@ -32,8 +32,10 @@ export class SentenceReader {
     const said = await known()
     const decision = said === undefined ? await this.ask(text) : said
     const plan = combine(rules, ruloPlan(text, decision))
-    // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose.
-    return plan && plan.source === 'rules' && !plan.explicit && fromWords(plan) ? null : plan
+    if (!plan || plan.explicit || !fromWords(plan)) return plan
+    // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose,
+    // and nobody hears that none can be written here who never asked for one.
+    return plan.source === 'rules' || !this.host.poses.writes() ? null : plan
   }
 
   /** The plan by the words alone. */

@@ -141,7 +141,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
       '比(?:一?个)?心',
     ),
   ],
-  ['sit', whole('sit(?: down)?|take a seat', '坐(?:一?下|下来|着)')],
+  ['sit', whole('sit(?: down)?|(?:take|have|grab) a seat|take a load off', '坐(?:一?下|下来|着)')],
   ['stand', whole('stand(?: up)?|get up|standing pose', '站(?:起来?|好)|起立')],
   ['random-dance', whole(`${PERFORM} random dance`, '随便跳(?:一?[个段支曲])?舞')],
   ['random-motion', whole(`${PERFORM} random (?:motions?|moves?)`)],

@@ -65,6 +65,7 @@ beforeEach(async () => {
       return {
         state: { busy: false, message: '', mine: [], current: null },
         supported: () => true,
+        writes: () => true,
         refresh: async () => {},
         release() {},
         preview: {},

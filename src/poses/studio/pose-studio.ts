@@ -242,6 +242,11 @@ export class PoseStudio {
     return this.director?.posable === true
   }
 
+  /** Whether anybody here can write a pose from words. */
+  writes(): boolean {
+    return typeof this.host.compose !== 'string'
+  }
+
   /** What angles depend on besides the pose: kept ones fit a body of the same signature. */
   signature(): string {
     const { body, problem } = this.director?.anatomy ?? {}
