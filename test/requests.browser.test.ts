@@ -40,38 +40,46 @@ it('makes one look of a sentence that a pause cuts in two, and answers the hand-
   expect((await told('notice')).filter(({ message }) => message === 'Trying it on…')).toHaveLength(1)
 })
 
-it('does once what the captions, her own reply, a hand-off and the agent all tell of', async () => {
-  const seen = await stage.page.evaluate(async () => {
-    const { puppy, simulation, character } = window
-    const [text, start] = ['could you sit down', performance.now()]
-    const says = (role: string, id: string, line: string) => {
-      const now = performance.now() - start
-      puppy.transcript({ id, role, text: line, start_ms: now, end_ms: now + 500 })
-    }
-    const moves = new Set<string>()
-    const run = (ms: number) =>
-      simulation.run(ms, () => {
-        const { motion, options } = character
-        moves.add(
-          `${options!.selection.body ?? ''} ${motion!.active?.talk ? '' : (motion!.active?.id ?? '')}`,
-        )
-      })
-    puppy.stop()
-    puppy.call(true)
-    await run(100)
-    moves.clear()
-    says('user', 'u1', text)
-    await run(900)
-    says('assistant', 'a1', 'Okay, I’ll sit down.')
-    await run(3000)
-    void puppy.handOff({ text: 'sit down', rowId: 'u1' })
-    void puppy.bodyCommand({ action: 'body-pose', prompt: 'sit down' })
-    says('assistant', 'a2', 'I’m sitting down now.')
-    await run(4000)
-    puppy.call(false)
-    return [...moves]
-  })
-  expect(seen).toEqual([expect.stringMatching(/^\S* $/), 'Ps004.sit '])
+it.each([
+  ['could you sit down', 'Okay, I’ll sit down.', 'sit down', [/^\S* $/, /^Ps004.sit $/]],
+  ['wave and then stand up', 'Sure!', '', [/^Ps004.sit $/, /^Ps004.sit wave$/, /^Ps007.stand $/]],
+])('does once what all roads tell of, and in its order: "%s"', async (text, reply, handedOff, moves) => {
+  const seen = await stage.page.evaluate(
+    async ([text, reply, handedOff]) => {
+      const { puppy, simulation, character } = window
+      const start = performance.now()
+      const says = (role: string, id: string, line: string) => {
+        const now = performance.now() - start
+        puppy.transcript({ id, role, text: line, start_ms: now, end_ms: now + 500 })
+      }
+      const moves = new Set<string>()
+      const run = (ms: number) =>
+        simulation.run(ms, () => {
+          const { motion, options } = character
+          moves.add(
+            `${options!.selection.body ?? ''} ${motion!.active?.talk ? '' : (motion!.active?.id ?? '')}`,
+          )
+        })
+      puppy.stop()
+      puppy.call(true)
+      await run(100)
+      moves.clear()
+      says('user', 'u1', text)
+      await run(900)
+      says('assistant', 'a1', reply)
+      await run(3000)
+      if (handedOff) {
+        void puppy.handOff({ text: handedOff, rowId: 'u1' })
+        void puppy.bodyCommand({ action: 'body-pose', prompt: handedOff })
+        says('assistant', 'a2', 'I’m sitting down now.')
+      }
+      await run(6000)
+      puppy.call(false)
+      return [...moves]
+    },
+    [text, reply, handedOff] as const,
+  )
+  expect(seen).toEqual(moves.map((move) => expect.stringMatching(move)))
 })
 
 it('does what an agent asks in words, and says what came of it', async () => {

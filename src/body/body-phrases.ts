@@ -14,7 +14,7 @@ const COUNTED =
 
 const POSTURE = phrases(
   oneOf(
-    'sit(?! (?:tight|well)\\b)|sitting|(?:have|take) a seat|kneel|kneeling|crouch|crouching|squat|squatting',
+    'sit(?! (?:tight|well)\\b)|sitting|(?:have|take|grab) a seat|take a load off|kneel|kneeling|crouch|crouching|squat|squatting',
     'lie|lying|lay (?:down|on (?:the|your))|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',

@@ -166,7 +166,7 @@ export const CONCEPTS: readonly Concept[] = [
     'sit',
     'sitting',
     '坐着的',
-    'sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|(?:take|have) a seat',
+    'sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|(?:take|have|grab) a seat|take a load off',
     '坐(?!标|车|地铁|飞机|公交|船|电梯)',
   ),
   posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood|get up|on your feet', '站(?!点)'),

@@ -97,6 +97,12 @@ export function soleMotion(line: string, clips: ClipTable): string | null {
   return beside.every((word) => !word || ASKING.has(word) || /^\d+$/.test(word)) ? asked : null
 }
 
+/** What she does and is done with, among the actions. */
+const PASSING: ReadonlySet<string> = new Set([
+  ...['wave', 'heart', 'dance', 'random-dance', 'random-motion'],
+  ...['come', 'closer', 'back'],
+])
+
 /** "Sit down and wave", "坐下然后挥挥手": one order after another. */
 const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再))(.+)$/i
 
@@ -104,6 +110,13 @@ const AND_THEN = /^(.+?)(?:,? (?:and|then)(?: then)? |[,，]?(?:然后|再))(.+)
 export const ordersIn = (line: string): readonly [first: string, rest: string] | null => {
   const [, first, rest] = AND_THEN.exec(line) ?? []
   return rest ? [first, rest] : null
+}
+
+/** The motion that a line asks for before something else: "wave and then sit down". */
+export function motionBefore(line: string, clips: ClipTable): string | null {
+  const orders = ordersIn(withoutHesitation(line))
+  const first = orders && askedMotion(orders[0], clips)
+  return first && (first.startsWith('clip:') || PASSING.has(first)) ? first : null
 }
 
 /** The motion that a line asks for after something else. */

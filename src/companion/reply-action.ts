@@ -1,5 +1,5 @@
 import { affirms, isDancedYes } from './affirms'
-import { askedMotion, motionAfter, motionIntent } from './asked-motion'
+import { askedMotion, motionAfter, motionBefore, motionIntent } from './asked-motion'
 import { avatarIntent } from './avatar-intent'
 import { meansClip, meansMove } from './everyday-verbs'
 import { type ClipTable, namedClip } from './motion-names'
@@ -49,7 +49,7 @@ export function replyAvatarAction(
   if (!said || deniedReply(said) || suggestion === 'veto') return null
   if (suggestion && isInstalled(suggestion, clips)) return suggestion
 
-  const asked = askedMotion(user, clips) ?? motionAfter(user, clips)
+  const asked = askedMotion(user, clips) ?? motionBefore(user, clips) ?? motionAfter(user, clips)
   const yes = affirms(said)
   const dance = isDancedYes(user, said) ? 'action:dance' : null
   const promise = findPromise(said)

@@ -31,6 +31,8 @@ describe('what her reply makes her do', () => {
     // Agreed to.
     ['Can you dance?', 'Yes, of course I can!', 'action:dance'],
     ['Wave to me', 'Okay, I’ll do it!', 'action:wave'],
+    ['Wave and then sit down', 'Sure!', 'action:wave'],
+    ['Sit down and wave', 'Sure!', 'action:wave'],
     ['please surprise me', 'Sure! Watch me wiggle and spin!', 'action:dance'],
     ['挥挥手', '好的！', 'action:wave'],
     ['Stop dancing', "Okay, I'll stop dancing.", 'action:stay'],

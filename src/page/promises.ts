@@ -1,12 +1,16 @@
 import { verifiedResult } from '../body/result-lines'
-import { motionAfter } from '../companion/asked-motion'
+import { askedMotion, motionAfter, motionBefore, ordersIn } from '../companion/asked-motion'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, getUp, sits } from './agent'
 import { rowOf } from './call'
+import type { Piece } from './exchange'
 import type { Page } from './page'
+import { sleep } from './sleep'
 import { uuid } from './uuid'
+
+const CHECK_EVERY = 100 // ms
 
 /** What she stays in when she says that she takes it: no clip, which would end. */
 const POSTURES: ReadonlyMap<string, string> = new Map([
@@ -19,7 +23,12 @@ const POSTURES: ReadonlyMap<string, string> = new Map([
  * answered on another road, or is about to be. False when nothing came of it.
  */
 export function keepPromise(page: Page, action: RigAction, promise: string, upright: boolean): boolean {
-  if (action === 'stay' || action.startsWith('walk:')) return keepWalk(page, action.replace('walk:', ''))
+  if (doFirst(page)) return true
+  if (action === 'stay' || action.startsWith('walk:')) {
+    const walks = keepWalk(page, action.replace('walk:', ''))
+    if (walks) void goOn(page, nextOrder(page))
+    return walks
+  }
   const posture = postureIn(page, action, promise)
   if (posture) return takePosture(page, posture) || doRest(page)
   const clip = page.avatar?.motion?.clips.get(action.replace(/^motion:/, ''))
@@ -31,8 +40,42 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
   if (isAnswered(page, clip)) return false
   noteMotion(page, clip.id)
   if (upright) getUp(page)
-  agentAction(page, action).catch(() => {}) // Something newer has replaced it.
+  const next = nextOrder(page)
+  agentAction(page, action)
+    .then(async () => (await playsOut(page)) && goOn(page, next))
+    .catch(() => {}) // Something newer has replaced it.
   return true
+}
+
+/** Whether she plays her clip to its end. */
+async function playsOut({ avatar }: Page): Promise<boolean> {
+  const motion = avatar?.motion
+  const clip = motion?.active
+  if (!clip) return false
+  while (motion.active === clip) await sleep(CHECK_EVERY)
+  return motion.lastFinished === clip
+}
+
+/** What the user's words ask for after the first, told once. Null when they have brought more than a motion already. */
+function nextOrder({ call, studios }: Page): Piece | null {
+  const { latest } = call.exchange
+  if (!latest || (studios.route?.turns.kind(latest.id) ?? 'motion') !== 'motion') return null
+  const [, text] = ordersIn(latest.text) ?? []
+  return text && call.exchange.call('next') ? { id: latest.id, text } : null
+}
+
+/** "Wave and then sit down": she has waved. Nothing follows once the user has asked for something else. */
+async function goOn(page: Page, next: Piece | null): Promise<void> {
+  const { avatar, call, studios } = page
+  const { latest } = call.exchange
+  const clips = avatar?.motion?.clips
+  if (!next || !clips) return
+  const { id, text } = next
+  const { route } = studios
+  if (latest && latest.id !== id && (askedMotion(latest.text, clips) || route?.rules(latest.text))) return
+  const poses = route?.rules(text)?.kind === 'pose'
+  if (poses) await route.handOff({ turnId: `${id}-next` }, text)
+  perform(page, (poses ? motionAfter : askedMotion)(text, clips))
 }
 
 /** Once for the user's words. Where she was asked to go and can't, she has to take her promise back. */
@@ -70,14 +113,24 @@ function takePosture(page: Page, words: string): boolean {
   return true
 }
 
+/** "Come closer and wave": the first of two comes first, also where her reply names only the second. */
+function doFirst(page: Page): boolean {
+  const first = orderedMotion(page, motionBefore)
+  return first !== null && page.call.exchange.call('first') && perform(page, first)
+}
+
 /** "Sit down and wave": she sits already, or soon will. */
-export function doRest(page: Page): boolean {
-  const { avatar, call, instinct } = page
-  const clips = avatar?.motion?.clips
-  const motion = clips && motionAfter(call.exchange.latest?.text ?? '', clips)
+export const doRest = (page: Page): boolean => perform(page, orderedMotion(page, motionAfter))
+
+const orderedMotion = ({ avatar, call }: Page, read: typeof motionAfter): string | null =>
+  avatar?.motion ? read(call.exchange.latest?.text ?? '', avatar.motion.clips) : null
+
+/** Plays the clip that a motion of the user's words comes to, once. */
+function perform(page: Page, motion: string | null): boolean {
+  const { avatar, instinct } = page
   const promise = `action:${motion}`
-  const action = motion && instinct?.actionFor(promise, avatar)
-  if (!action?.startsWith('motion:') || postureIn(page, action, promise)) return false
+  const action = motion && avatar && instinct?.actionFor(promise, avatar)
+  if (!action || !/^(?:motion|walk):/.test(action) || postureIn(page, action, promise)) return false
   return keepPromise(page, action, promise, false)
 }
 
@@ -87,9 +140,11 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
   if (clip && isBegun(page, clip)) return true
   return call.exchange.pieces.some(({ id, text }) => {
     const done = studios.route?.turns.kind(id) ?? null
-    const kind = done ?? studios.route?.rules(text)?.kind ?? 'motion'
+    const plan = studios.route?.rules(text)
+    const kind = done ?? plan?.kind ?? 'motion'
     if (kind === 'motion' && done === null) return false
-    return clip === null || !isNamed(clip, text)
+    // "Wave and strike a pose" has her stand there waving.
+    return clip === null || plan?.library === clip.id || !isNamed(clip, text)
   })
 }
 
