@@ -39,7 +39,7 @@ let presence = 'arriving…'
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
 const stage = new StageLink(stageAddress(), hear)
-const conversation = new Conversation(stage, lines, name, () => catalogue, showMood, askAgent)
+const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
@@ -157,6 +157,12 @@ function stageAddress(): string {
   if (look) parts.set('look', JSON.stringify(look))
   for (const key of ['hz', 'frames']) if (query.has(key)) parts.set(key, query.get(key) ?? '')
   return `/page/?${parts}`
+}
+
+/** What she does for a reply may bring her closer, or back. */
+function follow(): void {
+  showMood()
+  showWhole()
 }
 
 /** Her reply moves her first, then what is being written to her, then the mood that was chosen. */
