@@ -1,7 +1,7 @@
 import { classifyBody } from './body-intent'
 import type { BodyPlan } from './body-plan'
 import { consentOf } from './consent'
-import { langOf, promptOf, sentenceOf } from './sentence'
+import { sentenceOf, toldByRules } from './sentence'
 import { ordinalOf } from './show-picks'
 import { wishesIn } from './unfinished'
 
@@ -14,12 +14,7 @@ const LONGEST = 40 // characters
 export function lateAnswer(text: string): BodyPlan | null {
   const sentence = sentenceOf(text)
   if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0) return null
-  const said = {
-    prompt: promptOf(sentence),
-    lang: langOf(sentence),
-    source: 'rules',
-    explicit: true,
-  } as const
+  const said = toldByRules(sentence)
   const { kind } = classifyBody(sentence, { preview: 'look' }) ?? {}
   if (kind === 'save') return { ...said, kind }
   if (ordinalOf(sentence) !== null) return { ...said, kind: 'pick' }

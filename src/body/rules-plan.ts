@@ -31,7 +31,7 @@ import {
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
-import { langOf, promptOf, sentenceOf } from './sentence'
+import { sentenceOf, toldByRules } from './sentence'
 import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer } from './small-talk'
 import { wishesIn } from './unfinished'
@@ -73,12 +73,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     context.preview === 'pose' && !namesClothes(whole) ? whole.replace(ANY_ONE, '$1pose') : whole
   if (!sentence || personalFeeling(sentence)) return null
   if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
-  const said = {
-    prompt: promptOf(sentence),
-    lang: langOf(sentence),
-    source: 'rules',
-    explicit: true,
-  } as const
+  const said = toldByRules(sentence)
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
   const change = saidOfClothes(sentence)

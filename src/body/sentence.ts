@@ -22,3 +22,7 @@ export const langOf = (text: string): Language => (isChinese(text) ? 'zh' : 'en'
 /** A line of hers in the language that she was asked in. */
 export const worded = (lang: Language | undefined, english: string, chinese: string): string =>
   lang === 'zh' ? chinese : english
+
+/** What every plan says of a sentence that the rules have read. */
+export const toldByRules = (sentence: string) =>
+  ({ prompt: promptOf(sentence), lang: langOf(sentence), source: 'rules', explicit: true }) as const

@@ -1,14 +1,15 @@
+import type { AngleRange } from '../../skeleton/angles'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { isQuestion } from '../gestures/gesture-entry'
 
 /** How she holds herself while she says a phrase. */
 export interface Carriage {
   /** Degrees that her head turns aside, lifts (negative) or lowers her chin, and leans to a shoulder. */
-  readonly turn: Range
-  readonly nod: Range
-  readonly tilt: Range
+  readonly turn: AngleRange
+  readonly nod: AngleRange
+  readonly tilt: AngleRange
   /** Degrees that her trunk leans towards whom she talks to. */
-  readonly lean: Range
+  readonly lean: AngleRange
   /** How high she raises her brows, -1 to 1. */
   readonly brow: number
   /** How often she looks away with it, 0 to 1. */
@@ -16,8 +17,6 @@ export interface Carriage {
   /** How far her chin drops on the word that counts, degrees. */
   readonly stress: number
 }
-
-export type Range = readonly [least: number, most: number]
 
 export type Manner = 'tells' | 'concludes' | 'asks' | 'counts' | 'doubts' | 'insists' | 'feels' | 'consoles'
 

@@ -1,8 +1,9 @@
+import type { AngleRange } from '../../skeleton/angles'
 import { EasedMove } from '../../skeleton/eased-move'
 import type { Side } from '../../skeleton/sides'
 import type { GestureEntry } from '../gestures/gesture-entry'
 import { isGreeting } from '../gestures/meaning-gestures'
-import { type Carriage, MANNERS, type Manner, mannerOf, type Range, SAD } from './manners'
+import { type Carriage, MANNERS, type Manner, mannerOf, SAD } from './manners'
 
 /** A clause as her head takes it. */
 export type HeadPhrase = Pick<GestureEntry, 'gesture' | 't0' | 't1' | 'apex' | 'text' | 'side'>
@@ -38,12 +39,12 @@ const TIME = Object.freeze({
   degree: 0.028,
   most: 0.85,
   /** Between two moves while one phrase goes on. */
-  hold: [1.1, 2] as Range,
+  hold: [1.1, 2] as AngleRange,
   /** Phrases that follow each other faster share one. */
   apart: 0.6,
   /** She looks into it before she answers, and this far into her first words. */
-  thinks: [0.3, 0.75] as Range,
-  glance: [0.45, 0.85] as Range,
+  thinks: [0.3, 0.75] as AngleRange,
+  glance: [0.45, 0.85] as AngleRange,
   /** Whoever has asked waits for an answer. */
   waits: 1.6,
   home: 1,
@@ -262,7 +263,7 @@ export class TalkingHead {
     return strike.at(t)
   }
 
-  private draw([least, most]: Range): number {
+  private draw([least, most]: AngleRange): number {
     return least + (most - least) * this.random()
   }
 }
