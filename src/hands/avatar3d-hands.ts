@@ -5,6 +5,14 @@ import type { Frames } from '../skeleton/frames'
 import type { Side, Sides } from '../skeleton/sides'
 import { Spring } from '../skeleton/talk-smooth'
 import { type Arm, newPose, poseOf, readArm } from './arm'
+import {
+  finalVozaWrist,
+  fingerFallback,
+  mixJointed,
+  spokenShapes,
+  standsWithoutFingers,
+  talkClearance,
+} from './borrowed-clips'
 import { boundSkins } from './bound-skin'
 import { BonePoses, restoreBones, type TouchedBone, touchedBones } from './fingers/bone-poses'
 import {
@@ -31,14 +39,6 @@ import { type HandDebug, probeArm, twistNow } from './probe-arm'
 import { RestSurface } from './rest/rest-surface'
 import { RestingArms } from './rest/resting-arms'
 import { SecondArms } from './second-arms'
-import {
-  finalVozaWrist,
-  fingerFallback,
-  mixJointed,
-  spokenShapes,
-  standsWithoutFingers,
-  talkClearance,
-} from './voza'
 import { spreadTwist } from './wrists/spread-twist'
 
 /** How fast the wrists' ranges ease from one to another, radians a second. */

@@ -1,6 +1,6 @@
+import { addressOf } from '../renderer/web-address'
 import { isRecord } from '../skeleton/record'
 import { isNames, isText, soundFields, type Test } from '../skeleton/sound-fields'
-import { addressOf } from '../skeleton/web-address'
 import type { PreparedClip } from './clip'
 
 /** The face that goes with a clip: moods and face channels, each 0 to 1. */

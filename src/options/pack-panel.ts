@@ -1,4 +1,4 @@
-import { addressOf } from '../skeleton/web-address'
+import { addressOf } from '../renderer/web-address'
 import type { PackChoice } from './look-selection'
 import { button, element, fold } from './panel-elements'
 

@@ -13,7 +13,7 @@ import { FrameHealth } from '../stage/frame-health'
 import { FrameLoop } from '../stage/frame-loop'
 import { MoodFace } from '../stage/mood-face'
 import { MoodDirector } from '../stage/moods'
-import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
+import { allowLevel, BUDGETS, type Quality } from '../stage/quality'
 import { ReplyVoice } from '../stage/reply-voice'
 import { ShiftedWeight } from '../stage/shifted-weight'
 import type { StageView } from '../stage/view'
@@ -160,11 +160,7 @@ export class Page {
 
   /** Tells the renderer what the quality level allows this character. */
   qualify(avatar: Avatar3D): void {
-    const profile = renderProfileOf(qualityOf(this.quality))
-    const { textures } = BUDGETS[this.quality]
-    avatar.renderProfile = characterRenderProfile(profile, this.quality, avatar.characterId)
-    avatar.textureLimit = textures
-    if (avatar.resources) avatar.resources.maxTextureSize = textures
+    allowLevel(avatar, this.quality, BUDGETS[this.quality].textures)
   }
 
   /** Takes her over to another level; her textures follow. */

@@ -1,14 +1,6 @@
 import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
-import {
-  characterRenderProfile,
-  QUALITY,
-  type Quality,
-  type QualityLevel,
-  qualityOf,
-  renderingQuality,
-  renderProfileOf,
-} from './quality'
+import { allowLevel, QUALITY, type Quality, type QualityLevel, qualityOf, renderingQuality } from './quality'
 
 const MUCH_MEMORY = 16 // GB
 const SMALLEST = 8 // pixels
@@ -67,9 +59,7 @@ export async function applyAvatarQuality(
 ): Promise<Quality> {
   const quality = renderingQuality(value)
   const level = qualityOf(quality)
-  avatar.renderProfile = characterRenderProfile(renderProfileOf(level), quality, avatar.characterId)
-  avatar.textureLimit = level.textures
-  if (avatar.resources) avatar.resources.maxTextureSize = level.textures
+  allowLevel(avatar, quality, level.textures)
   avatar.options?.select({ ...look, performance: level.performance })
   avatar.appearance?.portrait?.quality(level.performance)
   await avatar.resources?.update(level.performance, pixels, true)

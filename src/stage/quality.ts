@@ -1,4 +1,5 @@
 import { traitsOf } from '../options/traits'
+import type { Avatar3D } from '../renderer/avatar3d'
 
 /** The levels a user can pick, from the cheapest up. */
 export const QUALITIES = Object.freeze(['minimal', 'balanced', 'quality'] as const)
@@ -170,6 +171,21 @@ export function characterRenderProfile(
   characterId: string | null | undefined,
 ): RenderProfile {
   return isDense(quality, characterId) ? { ...profile, idlePoses: DENSE_IDLE_POSES } : profile
+}
+
+/** Tells the renderer what a level allows a character; `textures` is their largest edge in pixels. */
+export function allowLevel(
+  avatar: Pick<Avatar3D, 'characterId' | 'renderProfile' | 'resources' | 'textureLimit'>,
+  quality: Quality,
+  textures: number,
+): void {
+  avatar.renderProfile = characterRenderProfile(
+    renderProfileOf(qualityOf(quality)),
+    quality,
+    avatar.characterId,
+  )
+  avatar.textureLimit = textures
+  if (avatar.resources) avatar.resources.maxTextureSize = textures
 }
 
 export function isDense(quality: Quality, characterId: string | null | undefined): boolean {
