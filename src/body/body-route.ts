@@ -64,7 +64,7 @@ export interface BodyRouteOptions {
   count(): number
   /** How the newest plan under way was asked for; null when there is none. */
   speaking(how: PlanVoice | null): void
-  done(): void
+  done(result: BodyResult): void
   /** Milliseconds. */
   now(): number
   weight(text: string): number
@@ -287,7 +287,7 @@ export class BodyRoute {
     this.reader.asks(asks ?? null)
     if (via !== 'call') host.answer(text)
     else if (waiting.length === 0) host.tellHer(verifiedResult(kind, { ok, text }))
-    host.done()
+    host.done(result)
   }
 
   private waitFor(turn: string): Promise<BodyResult> {

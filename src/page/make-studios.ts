@@ -9,7 +9,7 @@ import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 import { getUp } from './agent'
-import { store, tellUser } from './bridge'
+import { post, store, tellUser } from './bridge'
 import { keepForNextTime, leaveStanceProp } from './choose'
 import { express } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
@@ -159,7 +159,8 @@ export function makeRoute(page: Page): BodyRoute | null {
       speaking(how) {
         studios.voice = how
       },
-      done() {
+      done({ kind, ok }) {
+        if (kind === 'pose' && ok) showAll(page)
         studios.tellMenus()
         page.loop.repaint()
       },
@@ -170,6 +171,14 @@ export function makeRoute(page: Page): BodyRoute | null {
       cancel: (timer) => clearTimeout(timer as number),
     }) ?? null
   )
+}
+
+/** From close by only her face could be seen. "Come closer and sit down" has her stay close. */
+function showAll({ call, view }: Page): void {
+  const { latest } = call.exchange
+  if (!view.zoomed() || (latest && call.walks.done(latest.id))) return
+  view.reset(false)
+  post('view', { changed: view.changed() })
 }
 
 function decideFor(page: Page): Decide {
