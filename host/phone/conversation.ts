@@ -174,8 +174,6 @@ export class Conversation {
         // A pick waits for the whole show.
         await (tool === 'motion' || tool === 'pick' ? this.obeyed : this.moved)
         if (turn < this.stopped) return
-        // From close by only her face could be seen.
-        if (tool === 'pose' && !this.call) this.stage.call('resetView', false)
         if (tool === 'face') await this.makeFace(deed)
         else if (tells) this.tell(await this.obey<BodyAnswer>(member, args[0]), lang, false)
         else await this.stage.call<Promise<unknown>>(member, ...args)
