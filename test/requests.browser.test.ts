@@ -43,6 +43,12 @@ it('makes one look of a sentence that a pause cuts in two, and answers the hand-
 it.each([
   ['could you sit down', 'Okay, I’ll sit down.', 'sit down', [/^\S* $/, /^Ps004.sit $/]],
   ['wave and then stand up', 'Sure!', '', [/^Ps004.sit $/, /^Ps004.sit wave$/, /^Ps007.stand $/]],
+  [
+    'great, wave, sit down and then dance',
+    'I’ll dance!',
+    '',
+    [/^Ps007.stand $/, /^Ps007.stand wave$/, /^Ps004.sit $/, /^Ps004.sit joyful-sway$/],
+  ],
 ])('does once what all roads tell of, and in its order: "%s"', async (text, reply, handedOff, moves) => {
   const seen = await stage.page.evaluate(
     async ([text, reply, handedOff]) => {
@@ -73,7 +79,7 @@ it.each([
         void puppy.bodyCommand({ action: 'body-pose', prompt: handedOff })
         says('assistant', 'a2', 'I’m sitting down now.')
       }
-      await run(6000)
+      await run(9000)
       puppy.call(false)
       return [...moves]
     },

@@ -1,6 +1,9 @@
 import { Stylist, type StylistOptions } from '../../src/body/stylist'
 
-type Given = Pick<StylistOptions, 'looks' | 'poses' | 'getAvatar' | 'catalogue' | 'savedLooks' | 'say'>
+type Given = Pick<
+  StylistOptions,
+  'looks' | 'poses' | 'getAvatar' | 'catalogue' | 'savedLooks' | 'wearPreset' | 'say'
+>
 
 const LOOK_SHOWN = 900 // ms before she is in the next one of a show
 
@@ -9,7 +12,6 @@ export const desktopStylist = (given: Given): Stylist =>
   new Stylist({
     ...given,
     decide: async () => null,
-    wearPreset: () => false,
     getUp() {},
     saveWorn: async () => false,
     face: () => false,

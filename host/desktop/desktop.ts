@@ -44,11 +44,10 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   }
   const rig = { motion, options, companion: walks.companion }
   const take = async (words: string, how: 'strike' | 'write') => {
-    const from = posing?.moment
     const pose = await wardrobe?.[how](words)
     if (!pose) return null
     walks.companion.command('')
-    if (from) posing?.took(words, from)
+    posing?.took(words)
     return pose
   }
   const act: CompanionAction = async (action, options) => {
@@ -69,7 +68,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const line = spelledOut(field.value)
     field.value = ''
     const move = async () => {
-      const dressed = await wardrobe?.dress(line)
+      const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line))
       if (dressed) return dressed
       const action = walks.asked(line)
       const pose = !action || SITS.test(action) ? await take(posing?.inFull(line) ?? line, 'strike') : null
@@ -176,8 +175,10 @@ async function start(): Promise<void> {
   }
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
-  posing = avatar.poseDirector && new Posing(avatar, avatar.poseDirector, her.walks)
-  openMoves(her, posing, avatar.options && (await openLooks(her, usual)))
+  const wardrobe = avatar.options && (await openLooks(her, usual))
+  posing =
+    wardrobe && avatar.poseDirector && new Posing(avatar, avatar.poseDirector, her.walks, wardrobe.deeds)
+  openMoves(her, posing, wardrobe)
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))

@@ -1,3 +1,4 @@
+import type { Deeds, PoseDeed } from '../../src/body/deeds'
 import { type LookSelection, samePose } from '../../src/options/look-selection'
 import type { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
@@ -38,7 +39,6 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
   ['laugh', 'open'],
 ])
 
-const UNDO = /^(undo|go back|take (it|that) back)\b/
 const AHEAD =
   /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$|^(back )?to the middle$/
 /** Told from straight ahead, wherever she looks now: up after down is up. By a bit she goes on from there. */
@@ -59,7 +59,7 @@ const LOW = 0.4
 const RESTING = 0.6
 
 /** A moment to go back to. */
-export interface Moment {
+interface Moment {
   readonly pose: PoseSnapshot
   readonly made: ToldPose | null
   /** Where she faced on the stage, radians; null when the wish after it left that to the user. */
@@ -70,23 +70,22 @@ export interface Moment {
 export class Posing {
   private readonly poses: JointedPoses
   private readonly made: ToldPoses
-  private seen: LookSelection = {}
-  /** How she was before each wish, the last one at the end. */
-  private readonly before: Moment[] = []
+  private seen: { readonly selection: LookSelection; readonly held: HeldPose | null }
+  /** What "a bit more" is about, as long as the deed that it came to shows. */
   private last: LastWish | null = null
+  private deed: PoseDeed | null = null
   /** How she was before it. */
   private start: Moment | null = null
-  /** What she held after it. In anything else, "a bit more" says nothing. */
-  private since: HeldPose | null = null
 
   constructor(
     private readonly avatar: Avatar3D,
     private readonly director: AvatarPoseDirector,
     private readonly stage: Pick<StageWalks, 'facing'>,
+    private readonly deeds: Deeds,
   ) {
     this.poses = new JointedPoses(avatar, director)
     this.made = new ToldPoses(this.poses)
-    this.seen = avatar.options!.selection
+    this.seen = this.now
   }
 
   /** Whether lines can change her pose at all. */
@@ -96,12 +95,11 @@ export class Posing {
 
   /** Does what a line asks of her pose, and says so; null when it asks for something else. Throws when she can't. */
   tell(said: string): string | null {
-    const { director, before } = this
+    const { director } = this
     const wishes = wishesIn(said)
     if (!director.posable || !wishes.length) return null
     const [line] = wishes
-    if (director.held !== this.since) this.last = null
-    if (UNDO.test(line)) return this.undo()
+    if (!this.deed?.shows()) this.last = null
     if (RESET.test(line)) {
       this.reset()
       return 'Resting.'
@@ -113,8 +111,7 @@ export class Posing {
     if (HOLD.test(line) && director.held) return 'She stays like this.'
     const now = this.moment
     if (!this.changeAll(wishes, now)) return null
-    this.since = director.held
-    before.push(this.stage.facing === now.facing ? { ...now, facing: null } : now)
+    this.note(now)
     return 'Like this?'
   }
 
@@ -123,7 +120,8 @@ export class Posing {
     const from = this.moment
     this.standNaturally()
     this.made.adjust(decision, line)
-    this.took(line, from)
+    this.note(from)
+    this.took(line)
     return 'Like this?'
   }
 
@@ -133,20 +131,37 @@ export class Posing {
     return this.last && line && !more.length ? inFull(line, this.last) : said
   }
 
-  /** Whoever else put her into a pose for a line was told of `from`, how she was before. */
-  took(line: string, from: Moment): void {
-    this.before.push(from)
+  /** She has been put into a pose for a line. */
+  took(line: string): void {
     this.last = { line: wishesIn(line)[0] ?? line, edits: [] }
-    this.since = this.director.held
+    this.deed = this.deeds.latest('pose')
+  }
+
+  /** Her pose was changed from how she was. */
+  private note(from: Moment): void {
+    const { held } = this.director
+    const { facing } = this.stage
+    const turned = from.facing !== facing
+    this.deed = this.deeds.note({
+      kind: 'pose',
+      at: performance.now(),
+      chosen: null,
+      shows: () => this.director.held === held && (!turned || this.stage.facing === facing),
+      undo: () => {
+        this.goBack(turned ? from : { ...from, facing: null })
+        return true
+      },
+      kept: () => '',
+    })
   }
 
   /** Back to her own stance; but whoever stands stays on her feet for it. */
   private rest(): void {
-    const { director, before, posture } = this
+    const { director, posture, moment } = this
     this.last = null
     if (posture.stands && this.getUp()) return
-    before.push(this.moment)
     director.clear()
+    this.note(moment)
   }
 
   /** On her feet, facing the viewer, whatever she was told and chosen before. */
@@ -180,7 +195,7 @@ export class Posing {
   }
 
   /** How she is now, to go back to. */
-  get moment(): Moment {
+  private get moment(): Moment {
     return { pose: this.director.snapshot(), made: this.made.made, facing: this.stage.facing }
   }
 
@@ -188,14 +203,6 @@ export class Posing {
     if (this.director.held !== pose.held) this.director.restore(pose)
     this.made.made = made
     if (facing !== null) this.stage.facing = facing
-  }
-
-  private undo(): string | null {
-    const last = this.before.pop()
-    if (!last) return null
-    this.last = null
-    this.goBack(last)
-    return 'Back to how she was.'
   }
 
   /** False for a wish that asks for something else. */
@@ -325,18 +332,20 @@ export class Posing {
     if (posture && this.director.posable) this.made.react(posture)
   }
 
-  /** Once a frame: a stance that was chosen for her meanwhile takes her out of the pose. */
+  /** Once a frame: a stance that was chosen for her meanwhile takes her out of the pose that she held before. */
   follow(): void {
     this.made.follow()
-    const { selection } = this.avatar.options!
-    if (selection === this.seen) return
-    if (!samePose(selection, this.seen)) this.release()
-    this.seen = selection
+    const { seen, now } = this
+    if (now.held === seen.held && !samePose(now.selection, seen.selection)) this.release()
+    this.seen = this.now
+  }
+
+  private get now() {
+    return { selection: this.avatar.options!.selection, held: this.director.held }
   }
 
   /** Something else moves her. */
   release(): void {
-    this.before.length = 0
     this.last = null
     this.director.release()
   }

@@ -1,5 +1,6 @@
 import type { BodyPlan } from '../../src/body/body-plan'
-import type { LastPose } from '../../src/body/pose-choice'
+import type { Deeds } from '../../src/body/deeds'
+import { noteMadePose, noteMyPose, noteOwnPose } from '../../src/body/pose-deeds'
 import { rulesPlan } from '../../src/body/rules-plan'
 import type { Stylist } from '../../src/body/stylist'
 import { lookCommand, stylingLabel } from '../../src/looks/look-command'
@@ -34,6 +35,10 @@ const OF_CLOTHES: ReadonlySet<BodyPlan['kind']> = new Set([
   'suggest',
   'consent',
 ])
+/** Takes back whatever was changed last. */
+const UNDO = /^(?:undo|go back|take (?:it|that) back)\b/i
+/** Poses that are chosen in the panel. */
+const POSE = /^(?:body-pose:library|my-pose:apply):/
 
 /** Her looks and poses on the desktop, as the panel of them asks for them. */
 export class Wardrobe implements PanelHost {
@@ -43,8 +48,6 @@ export class Wardrobe implements PanelHost {
   private readonly shelf: PoseShelf
   private readonly stylist: Stylist
   private mine: readonly SavedLook[] = []
-  /** The pose that she was last asked for in words. */
-  private last: LastPose | null = null
 
   constructor(
     private readonly her: HerWindow,
@@ -91,8 +94,17 @@ export class Wardrobe implements PanelHost {
       getAvatar: () => her.avatar,
       catalogue: () => LOOK_PARTS.lookCatalogue(her.avatar, slug),
       savedLooks: () => this.mine,
+      wearPreset: (body) => {
+        this.wearPose(body)
+        return true
+      },
       say,
     })
+  }
+
+  /** What was done to her lately, in words or in the panel. */
+  get deeds(): Deeds {
+    return this.stylist.deeds
   }
 
   /** Reads My Looks and My Poses. */
@@ -138,6 +150,7 @@ export class Wardrobe implements PanelHost {
   async action(name: string): Promise<void> {
     const [, kind, id = ''] = /^(look:wear|my-look:wear|my-look:remove|pose):(.*)$/s.exec(name) ?? ['', name]
     const { looksOn, shelf } = this
+    if (POSE.test(name)) noteMadePose(this.stylist)
     if (await shelf.act(name)) return
     switch (kind) {
       case 'look:another':
@@ -159,7 +172,8 @@ export class Wardrobe implements PanelHost {
         looksOn.abandon()
         return this.choose(this.usual)
       case 'pose':
-        return this.pose(id)
+        noteOwnPose(this.stylist, { id })
+        return this.wearPose(id)
     }
   }
 
@@ -167,12 +181,13 @@ export class Wardrobe implements PanelHost {
   private planOf(line: string): BodyPlan | null {
     const { motion } = this.her.avatar
     const made = this.poses()
+    const { lastPose } = this.deeds
     return rulesPlan(line, {
       ...this.stylist.planContext(),
       clips: [...(motion?.clips.values() ?? [])],
-      preview: made?.canSave ? 'pose' : this.looksOn.session?.recipe ? 'look' : this.last && 'pose',
+      preview: made?.canSave ? 'pose' : this.looksOn.session?.recipe ? 'look' : lastPose && 'pose',
       poseChoices: {
-        last: this.last,
+        last: lastPose,
         presets: this.catalogue()?.poses,
         mine: made?.mine,
         // Without joints to pose there is no library for her.
@@ -191,14 +206,19 @@ export class Wardrobe implements PanelHost {
     return this.message
   }
 
+  /** Takes back what was changed last, her pose or her clothes, and says so. Null for a line about anything else. */
+  async goBack(line: string): Promise<string | null> {
+    const plan = this.planOf(line)
+    const isAsked = UNDO.test(line) || plan?.kind === 'back' || plan?.kind === 'discard'
+    if (!isAsked || !this.deeds.latest('look', 'pose')) return null
+    const back = await this.stylist.run({ kind: 'back', prompt: line, index: plan?.index })
+    return back?.text ?? null
+  }
+
   /** Changes her clothes as a line asks, and says so. Null for a line about anything else. */
   async dress(line: string): Promise<string | null> {
     const plan = this.looks() && this.planOf(line)
     if (!plan) return null
-    if (plan.kind === 'discard' && plan.target === 'look') {
-      await this.looksOn.undo()
-      return this.message
-    }
     if (!OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
     return (await this.stylist.run(plan, { via: 'typed' }))?.text ?? null
   }
@@ -208,19 +228,25 @@ export class Wardrobe implements PanelHost {
     const made = this.poses()
     const written = made && writtenPose(line)
     if (written) {
+      noteMadePose(this.stylist)
       await this.shelf.take(written, line)
       return this.message
     }
     const plan = this.planOf(line)
     this.message = ''
     if (plan?.kind !== 'pose') return null
-    const { preset, library, mine, concepts = [] } = plan
-    const ref = preset !== undefined ? `preset:${preset}` : library ? `library:${library}` : `mine:${mine}`
-    this.last = { concepts, ref }
-    if (preset !== undefined) this.pose(preset)
-    else if (library) await this.shelf.act(`body-pose:library:${library}`)
-    else if (mine) await this.shelf.act(`my-pose:apply:${mine}`)
-    else return null
+    const { preset, presetLabel, library, mine, concepts = [] } = plan
+    const { stylist, shelf } = this
+    if (preset !== undefined) {
+      noteOwnPose(stylist, { id: preset, label: presetLabel }, { concepts, ref: `preset:${preset}` })
+      this.wearPose(preset)
+    } else if (library) {
+      noteMadePose(stylist, { concepts, ref: `library:${library}` })
+      await shelf.act(`body-pose:library:${library}`)
+    } else if (mine) {
+      noteMyPose(stylist, mine, { concepts, ref: `mine:${mine}` })
+      await shelf.act(`my-pose:apply:${mine}`)
+    } else return null
     return this.message || 'Like this?'
   }
 
@@ -232,7 +258,11 @@ export class Wardrobe implements PanelHost {
 
   /** Has a pose written for a line and puts her into it. Null when nobody knows one. */
   async write(line: string): Promise<string | null> {
-    return this.poses() && (await this.shelf.write(line)) ? this.message : null
+    if (!this.poses()) return null
+    const deed = noteMadePose(this.stylist, { concepts: [], ref: 'made' })
+    if (await this.shelf.write(line)) return this.message
+    this.deeds.forget(deed)
+    return null
   }
 
   /** Words changed her pose: one that is still being made would undo that. */
@@ -247,7 +277,7 @@ export class Wardrobe implements PanelHost {
   }
 
   /** One of her own, to stay in: by herself she would soon be in the next. */
-  private pose(body: string): void {
+  private wearPose(body: string): void {
     this.choose({ ...this.her.avatar.options?.selection, body, playTransitions: 'false' })
   }
 

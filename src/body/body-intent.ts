@@ -2,6 +2,7 @@ import type { NamedClip } from '../companion/motion-names'
 import { oneOf, phrases } from '../companion/phrases'
 import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
 import { GARMENT, namesClothes } from './clothes-words'
+import type { Deed } from './deeds'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
 import { afterTalk, asksAboutHer } from './small-talk'
@@ -11,13 +12,14 @@ export type Studio = 'look' | 'pose'
 
 /** What a sentence asks of her body by its words alone. */
 export interface BodyIntent {
-  readonly kind: 'look' | 'pose' | 'motion' | 'save' | 'discard'
+  readonly kind: 'look' | 'pose' | 'motion' | 'photo' | 'save' | 'discard'
   readonly prompt: string
   readonly lang: Language
   /** What is saved or let go. */
   readonly target?: Studio
   /** The next one of what is on show. */
   readonly another?: true
+  readonly follows?: true
   /** The installed clip that was named. */
   readonly clip?: string
   /** A change to the pose that she holds. */
@@ -29,6 +31,8 @@ export interface IntentContext {
   readonly clips?: readonly NamedClip[]
   /** What she shows that nobody has kept yet. */
   readonly preview?: Studio | null
+  /** What she has done last: "another one" is one of these. */
+  readonly latest?: Deed['kind'] | null
   /** She holds a pose that was made for her. */
   readonly holding?: boolean
 }
@@ -65,6 +69,9 @@ const ANOTHER = phrases(
   '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 
+/** Then it is another joke. */
+const OF_WORDS = /\b(?:tell|say|sing|read|ask|play)\b|[讲说唱问]/i
+
 /** Chinese counts clothes in these, and no poses. */
 const OUTFITS = /套/
 
@@ -76,9 +83,9 @@ const MEANS_NAMED = /\b(?:it|that|them|those)\b/i
 /** Reads one sentence. Null when it asks nothing of her body, or only tells or asks about it. */
 export function classifyBody(text: string, context: IntentContext = {}): BodyIntent | null {
   const whole = sentenceOf(text)
-  const { clips = [], preview, holding } = context
+  const { clips = [], holding } = context
   const sentence = afterTalk(whole)
-  const answer = preview && whole.length < SHORT ? answerTo(preview, sentence || whole) : null
+  const answer = whole.length < SHORT ? answerTo(context, sentence || whole) : null
   if (answer) return { prompt: promptOf(whole), lang: langOf(whole), ...answer }
   if (!sentence || NOT_A_REQUEST.test(sentence) || asksAboutHer(sentence)) return null
   // "You have a lovely red dress, put it on."
@@ -95,24 +102,27 @@ export function classifyBody(text: string, context: IntentContext = {}): BodyInt
   return holding && POSE_EDIT.test(sentence) ? { ...said, kind: 'pose', edit: true } : null
 }
 
-type Answer = Pick<BodyIntent, 'kind' | 'target' | 'another'>
+type Answer = Pick<BodyIntent, 'kind' | 'target' | 'another' | 'follows'>
 
-/** What a short sentence means while a look or a pose is on show. */
-function answerTo(preview: Studio, sentence: string): Answer | null {
+/** What a short sentence means while a look or a pose is on show, or after what she has just done. */
+function answerTo({ preview, latest }: IntentContext, sentence: string): Answer | null {
   // "I love that, save it" is more than an opinion.
-  if (SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
+  if (preview && SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
     return { kind: 'save', target: savedBy(sentence) ?? preview }
   }
-  const isNewWish = preview === 'look' && namesClothes(sentence)
-  const another = ANOTHER.test(sentence)
+  const another = ANOTHER.test(sentence) && !OF_WORDS.test(sentence)
   // "Not that one, something red" and "never mind that, another" go on: neither wants the way back.
-  if (DISCARD.test(sentence) && !another) {
+  const isOver = latest === 'motion' || latest === 'photo'
+  if (preview && !isOver && DISCARD.test(sentence) && !another) {
+    const isNewWish = preview === 'look' && namesClothes(sentence)
     return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
   }
-  if (!another || isDressing(sentence) || POSE_WORD.test(sentence)) return null
-  if (preview === 'pose' && OUTFITS.test(sentence)) return null
+  const next = (latest === 'walk' ? null : latest) ?? preview
+  if (!next || !another || isDressing(sentence) || POSE_WORD.test(sentence)) return null
+  if (next !== 'look' && OUTFITS.test(sentence)) return null
   // Another skirt is a wish of its own, not the next look in line.
-  return isNewWish ? { kind: 'look' } : { kind: preview, another: true }
+  if (next !== 'pose' && namesClothes(sentence)) return next === 'look' ? { kind: 'look' } : null
+  return { kind: next, follows: true, ...(next !== 'photo' && { another: true }) }
 }
 
 function savedBy(sentence: string): Studio | null {

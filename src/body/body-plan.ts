@@ -56,12 +56,14 @@ export interface BodyPlan extends Partial<PoseChoice> {
   readonly slots?: LookSlots
   /** What is saved or let go. */
   readonly target?: Studio
-  /** The installed clip that was named. */
+  /** The installed clip that was named, or that is to come again. */
   readonly clip?: string
+  /** It is about what she did last: the words say nothing by themselves, and whoever hands them on may have guessed. */
+  readonly follows?: true
   /** A change to the pose that she holds. */
   readonly edit?: true
   readonly answer?: 'yes' | 'no'
-  /** The place of the picked look on show; absent while nobody knows which is meant. */
+  /** The place of the picked look on show, or of the change to go back to; absent while nobody knows which is meant. */
   readonly index?: number
   readonly direction?: DirectionId
   /** What a change starts from: what she wears, or the look before it. */

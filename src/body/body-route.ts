@@ -187,7 +187,7 @@ export class BodyRoute {
     }
     if (!kind) return null
     if (taken === null) this.lines.claim(turn, plan, text)
-    return this.waitFor(turn)
+    return this.resultOf(turn)
   }
 
   /** What a sentence asks by its words alone. */
@@ -290,7 +290,8 @@ export class BodyRoute {
     host.done(result)
   }
 
-  private waitFor(turn: string): Promise<BodyResult> {
+  /** What becomes of a turn. Whoever waits for it tells it: the voice model doesn't hear of it by itself. */
+  resultOf(turn: string): Promise<BodyResult> {
     const result = this.resultFor(turn)
     if (result) return Promise.resolve(result)
     return new Promise((resolve) => {
@@ -320,6 +321,6 @@ export class BodyRoute {
   ): Promise<BodyResult | null> {
     this.lines.claim(turn, await decided, text)
     const kind = this.lines.kindOf(turn)
-    return kind && kind !== 'motion' ? this.waitFor(turn) : null
+    return kind && kind !== 'motion' ? this.resultOf(turn) : null
   }
 }

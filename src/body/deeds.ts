@@ -15,10 +15,21 @@ export interface WalkDeed extends Done {
   readonly kind: 'walk'
 }
 
-/** A change to how she looks or stands. */
+/** One that others of its kind may follow: "another one" is one of these. */
 interface Change extends Done {
   /** When it began, ms. */
   readonly at: number
+}
+
+/** She has danced, waved or jumped. Nothing of it is left to take back. */
+export interface MotionDeed extends Change {
+  readonly kind: 'motion'
+  readonly clip: string
+}
+
+/** She has had her picture taken. */
+export interface PhotoDeed extends Change {
+  readonly kind: 'photo'
 }
 
 export interface LookDeed extends Change {
@@ -35,14 +46,18 @@ export interface PoseDeed extends Change {
   kept(lang?: Language): string
 }
 
-export type Deed = WalkDeed | LookDeed | PoseDeed
+export type Deed = WalkDeed | MotionDeed | PhotoDeed | LookDeed | PoseDeed
 type DeedOf<Kind> = Extract<Deed, { readonly kind: Kind }>
 
+type Changed = Exclude<Deed, WalkDeed>
+
 const REMEMBERED = 16 // deeds
+/** So long after a deed a line may be about it: "the blue one", "another one", "I liked the first one better". */
+export const TALKED_ABOUT = 120_000 // ms
 
 /**
- * What was done to her lately: what "go back", "save it" and "another" mean. A deed is noted as it begins, so that "go
- * back" ends one that is still on its way. What came to nothing doesn't show.
+ * What was done to her lately: what "go back", "save it", "another" and "the first one" mean. A deed is noted as it
+ * begins, so that "go back" ends one that is still on its way. What came to nothing doesn't show.
  */
 export class Deeds {
   /** The newest last. */
@@ -53,26 +68,51 @@ export class Deeds {
     return deed
   }
 
+  /** Notes what is over by itself. */
+  pass(deed: Pick<MotionDeed, 'kind' | 'at' | 'clip'> | Pick<PhotoDeed, 'kind' | 'at'>): void {
+    this.note({ ...deed, shows: () => false, undo: () => false })
+  }
+
   /** Nothing came of it. */
   forget(deed: Deed): void {
     this.all = this.all.filter((one) => one !== deed)
   }
 
-  /** She wears again what she wore before that deed: no later one counts either. */
-  forgetLooksSince(deed: Deed | undefined): void {
-    const first = deed ? this.all.indexOf(deed) : -1
-    this.all = this.all.filter(({ kind }, place) => kind !== 'look' || place < first)
+  /** Takes a deed back, and with it all of its kind that came later. True when she is as she was before it. */
+  async undo(deed: Deed): Promise<boolean> {
+    const isBack = await deed.undo()
+    if (isBack) this.forgetSince(deed.kind, deed)
+    return isBack
   }
 
   /** All looks of a try-on were put back at once. */
   forgetTryOn(): void {
-    this.forgetLooksSince(this.all.findLast((deed) => deed.kind === 'look' && !deed.before.tryOn))
+    const worn = this.all.findLast((deed) => deed.kind === 'look' && !deed.before.tryOn)
+    this.forgetSince('look', worn)
   }
 
   /** The latest that still shows, of the kinds named. Null without one. */
   latest<Kind extends Deed['kind']>(...kinds: readonly Kind[]): DeedOf<Kind> | null {
     const isNamed = (deed: Deed): deed is DeedOf<Kind> => (kinds as readonly string[]).includes(deed.kind)
     return this.all.filter(isNamed).findLast((deed) => deed.shows()) ?? null
+  }
+
+  /**
+   * What she has done one after the other of the latest kind, the newest last, while a line may still be about it.
+   * She may have left a pose since; clothes that she no longer wears don't count.
+   */
+  recent(now: number): readonly Changed[] {
+    const done = this.all.filter(
+      (deed): deed is Changed => deed.kind !== 'walk' && (deed.kind !== 'look' || deed.shows()),
+    )
+    const run: Changed[] = []
+    let later = now
+    for (const deed of done.toReversed()) {
+      if (later - deed.at >= TALKED_ABOUT || (run[0] && run[0].kind !== deed.kind)) break
+      run.unshift(deed)
+      later = deed.at
+    }
+    return run
   }
 
   /** What she wore before what she wears now, the newest first. */
@@ -83,5 +123,10 @@ export class Deeds {
   /** The pose last chosen for the user's words, whether or not she is still in it. */
   get lastPose(): LastPose | null {
     return this.all.flatMap((deed) => (deed.kind === 'pose' && deed.chosen) || []).at(-1) ?? null
+  }
+
+  private forgetSince(kind: Deed['kind'], first: Deed | undefined): void {
+    const from = first ? this.all.indexOf(first) : -1
+    this.all = this.all.filter((deed, place) => deed.kind !== kind || place < from)
   }
 }

@@ -133,6 +133,66 @@ it('says so when something has to go that nobody spoke of', async () => {
   expect(wears()).toBe('teal tie-front top, denim chain-belt jeans, tan chain-trim coat, white sneakers')
 })
 
+describe('what she did last says what is meant', () => {
+  const dance = (clip: string) => her.stylist.deeds.pass({ kind: 'motion', clip, at: Date.now() })
+  const pose = () => her.poses.preview?.name
+
+  it('goes on with poses after a pose, whatever she put on before it, and back to the first of them', async () => {
+    await say('put on a red dress')
+    const dressed = her.wears()
+    await say('strike a pose')
+    const seen = [pose()]
+    for (const line of ['another one', 'something cuter', 'a cooler one', '换一个']) {
+      await say(line)
+      expect(pose(), line).not.toBe(seen.at(-1))
+      seen.push(pose())
+    }
+    await say('I liked the second one better')
+    expect(pose()).toBe(seen[1])
+    await say('the first one was nicer')
+    expect(pose()).toBe(seen[0])
+    expect(her.wears()).toEqual(dressed)
+    await say('undo that')
+    expect(pose()).toBeUndefined()
+    await say('undo that')
+    expect(her.wears()).not.toEqual(dressed)
+  })
+
+  it('goes back to the first of several looks', async () => {
+    await say('put on a red dress')
+    const first = her.wears()
+    await say('another one')
+    await say('another one')
+    await say('I liked the first one better')
+    expect(her.wears()).toEqual(first)
+  })
+
+  it.each([
+    ['another one', { kind: 'motion', another: true }],
+    ['something crazier', { kind: 'motion', another: true }],
+    ['higher!', { kind: 'motion', clip: 'jump' }],
+    ['I liked the first one better', { kind: 'motion', clip: 'wave' }],
+  ])('leaves her clothes alone after a motion: %s', async (line, plan) => {
+    await say('put on a red dress')
+    for (const clip of ['wave', 'jump']) dance(clip)
+    expect(her.route.rules(line)).toMatchObject(plan)
+  })
+
+  it.each(['I don’t like it', 'tell me another one', 'cool!', 'the first one we saw was better'])(
+    'takes for talk after a motion or a pose: %s',
+    async (line) => {
+      await say('put on a red dress')
+      dance('wave')
+      expect(her.route.rules(line)).toBeNull()
+    },
+  )
+
+  it('takes another photo after a photo', async () => {
+    await say('take a picture')
+    expect(her.route.rules('another one')).toMatchObject({ kind: 'photo' })
+  })
+})
+
 it.each([
   ['a nicer one', 'Arms crossed'],
   ["I don't like it", undefined],

@@ -7,17 +7,19 @@ import type { Stylist } from './stylist'
 /** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
 const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
 
-/** Back to how she stood, or to what she wore, before the last change. */
-export async function goBack(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
-  const { deeds } = stylist
-  const deed = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
+/** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
+export async function goBack(stylist: Stylist, { lang, prompt = '', index }: BodyPlan): Promise<StyleResult> {
+  const { deeds, host } = stylist
+  const latest = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
+  const run = deeds.recent(host.now())
+  // What came after the first one replaced it.
+  const deed = index === undefined ? latest : (run[index + 1] ?? latest)
   const isNewest = stylist.begin('clothes')
   if (!deed) return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
-  const isBack = await deed.undo()
+  const isBack = await deeds.undo(deed)
   if (!isNewest()) return CANCELLED
   if (!isBack) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
   if (deed.kind !== 'look') return done(worded(lang, 'Back to how I was.', '回到刚才的样子了。'))
-  deeds.forgetLooksSince(deed)
   return done(lookBefore(deed, lang))
 }
 

@@ -4,7 +4,18 @@ import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/written/pose-libra
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
 import { PHOTO_POSES } from './photo-poses'
 import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'
-import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, isAnyPose, MINE, numberAsked } from './pose-words'
+import { posesOfManner } from './pose-manners'
+import {
+  ABOUT_ME,
+  AGAIN,
+  CREATE,
+  content,
+  DETAIL,
+  isAnyPose,
+  isPraise,
+  MINE,
+  numberAsked,
+} from './pose-words'
 
 /** The pose last chosen by voice. */
 export interface LastPose {
@@ -63,6 +74,8 @@ interface Wish {
   readonly last: LastPose | null
   readonly current: string
   readonly number: number | null
+  /** Library poses that are as she is to be: "cute", "cooler". */
+  readonly manner: readonly string[]
 }
 
 /**
@@ -85,7 +98,8 @@ export function choosePose(
   const concepts = found.length === 0 && another ? (last?.concepts ?? []) : found
   const asked = { concepts, another }
   if (create) return { ...asked, create }
-  const wish: Wish = { ...asked, last, current, number: numberAsked(sentence) }
+  const manner = posesOfManner(sentence)
+  const wish: Wish = { ...asked, last, current, number: numberAsked(sentence), manner }
   const kept = savedPoses(choices)
   const words = content(rest.replace(MINE, ' '))
   const called = poseCalled(sentence, choices.library)
@@ -97,7 +111,7 @@ export function choosePose(
     const named = byName([...ownPoses(choices), ...kept], words)
     if (named) return { ...asked, ...taken(named) }
     if (called) return { ...asked, library: called }
-    const isNext = another && last !== null && words.length === 0
+    const isNext = another && last !== null && words.every(isPraise)
     return isNext || isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
   }
   if (called && having(ownPoses(choices), concepts).length === 0) return { ...asked, library: called }
@@ -178,10 +192,11 @@ function byConcepts(
   const library = libraryPoses(choices)
   const extra = ({ concepts: has }: Candidate) =>
     has.filter((id) => isClose(id) && !concepts.includes(id)).length
+  const suits = ({ id }: Candidate) => Number(wish.manner.includes(id))
   const fitting = [
     ...having(hers, concepts),
     ...having(library, concepts).toSorted((a, b) => extra(a) - extra(b)),
-  ]
+  ].toSorted((a, b) => suits(b) - suits(a))
   if (fitting.length > 0) {
     const answer = pickFrom(fitting, wish)
     const label = answer.presetLabel ?? ''
@@ -202,9 +217,12 @@ function byConcepts(
 
 /** "Strike a pose" leaves it to her: what a photographer might choose, and another one each time. */
 function anyPose(choices: PoseChoices, wish: Wish): Answer {
-  const library = libraryPoses(choices).filter(
-    ({ id, concepts }) => PHOTO_POSES.includes(id) && concepts.some(isClose),
-  )
+  const { manner } = wish
+  const all = libraryPoses(choices)
+  const library =
+    manner.length > 0
+      ? manner.flatMap((wanted) => all.find(({ id }) => id === wanted) ?? [])
+      : all.filter(({ id, concepts }) => PHOTO_POSES.includes(id) && concepts.some(isClose))
   const poses = library.length > 0 ? library : ownPoses(choices)
   return poses.length > 0 ? pickFrom(poses, { ...wish, another: true }) : {}
 }

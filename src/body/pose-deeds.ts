@@ -2,7 +2,7 @@ import type { PoseDeed } from './deeds'
 import { type OwnPose, saidName } from './own-poses'
 import type { LastPose } from './pose-choice'
 import { worded } from './sentence'
-import type { Stylist, StylistOptions } from './stylist'
+import type { Stylist } from './stylist'
 
 /** After this long a pose that needs no saving is no longer what the user has just asked for. */
 const COUNTS_FOR = 600_000 // ms
@@ -13,8 +13,6 @@ export function noteOwnPose(
   pose: OwnPose,
   chosen: LastPose | null = null,
 ): PoseDeed {
-  const body = () => host.getAvatar()?.options?.selection.body ?? ''
-  const before = body()
   const at = host.now()
   const name = saidName(pose)
   return deeds.note({
@@ -22,8 +20,8 @@ export function noteOwnPose(
     chosen,
     at,
     shows: () =>
-      host.now() - at <= COUNTS_FOR && !host.poses.preview && !host.poses.held && body() === pose.id,
-    undo: () => host.wearPreset(before),
+      host.now() - at <= COUNTS_FOR && !host.poses.preview && !host.poses.held && ownPose(host) === pose.id,
+    undo: wayBack(host),
     kept: (lang) =>
       worded(
         lang,
@@ -41,7 +39,7 @@ export function noteMyPose({ host, deeds }: Stylist, id: string, chosen: LastPos
     chosen,
     at,
     shows: () => host.now() - at <= COUNTS_FOR && host.poses.held?.id === id,
-    undo: () => rest(host),
+    undo: wayBack(host),
     kept: inMyPoses,
   })
 }
@@ -52,13 +50,14 @@ export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null =
   const { held: before } = poses
   const { session: tryOn } = looks
   const isPreview = () => poses.preview !== null || poses.state.busy
+  const back = wayBack(host)
   return deeds.note({
     kind: 'pose',
     chosen,
     at: host.now(),
     shows: () => isPreview() || (poses.held !== null && poses.held !== before),
     undo() {
-      const isBack = isPreview() ? poses.discard() : rest(host)
+      const isBack = back()
       // The pose has ended the try-on, but she still has the look on.
       if (isBack && tryOn?.recipe && !looks.session) looks.resume(tryOn)
       return isBack
@@ -70,7 +69,15 @@ export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null =
 const inMyPoses: PoseDeed['kept'] = (lang) =>
   worded(lang, 'It’s in My Poses already.', '它已经在“我的姿势”里了。')
 
-function rest({ poses }: StylistOptions): true {
-  poses.rest()
-  return true
+const ownPose = ({ getAvatar }: Stylist['host']): string => getAvatar()?.options?.selection.body ?? ''
+
+/** The way back to the pose that she is in now, whoever made it. */
+function wayBack(host: Stylist['host']): () => boolean {
+  const own = ownPose(host)
+  const place = host.poses.place()
+  return () => {
+    const isOwn = ownPose(host) === own
+    if (!isOwn && !host.wearPreset(own)) return false
+    return isOwn || place.snapshot?.held ? host.poses.back(place) : true
+  }
 }

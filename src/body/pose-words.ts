@@ -1,5 +1,6 @@
 import { isChinese } from '../companion/normalize-request'
 import { oneOf, phrases } from '../companion/phrases'
+import { namesManner } from './pose-manners'
 
 /** How a sentence speaks of a pose, besides what the pose is. */
 
@@ -97,7 +98,7 @@ const STOP = new Set(
     "our let let's lets do does did doing make made try show give get go going want like maybe okay ok oh um uh er hmm hey",
     'well again another different other next new one ones some more little bit kind sort pose poses posing posture position',
     'stance strike a hold how about what saved save kept created designed invented came earlier before last time day',
-    'favourite favorite custom own mean never mind no not nah nope undo thanks',
+    'something even much way favourite favorite custom own mean never mind no not nah nope undo thanks',
   ].flatMap((words) => words.split(' ')),
 )
 
@@ -111,9 +112,10 @@ const ZH_SMALL = /[摆做来个一的请你给我再换跳下吧呢啊好看酷�
 
 /** Whether a sentence asks for a pose and doesn't say which. `rest` has the concepts taken out, `words` are its own. */
 export const isAnyPose = (rest: string, words: readonly string[]): boolean =>
-  /\bpos(?:e|ing)\b|姿势|姿态/i.test(rest) &&
-  words.every((word) => PRAISE.has(word)) &&
-  !isChinese(rest.replace(ZH_SMALL, ''))
+  /\bpos(?:e|ing)\b|姿势|姿态/i.test(rest) && words.every(isPraise) && !isChinese(rest.replace(ZH_SMALL, ''))
+
+/** Whether a telling word only says how a pose is to be, and not which. */
+export const isPraise = (word: string): boolean => PRAISE.has(word) || namesManner(word)
 
 const stem = (word: string) => word.replace(/(?<=.)(?:ing|ed|es|s)$/, '')
 

@@ -105,7 +105,7 @@ describe('what a sentence asks of her', () => {
     ['wow, that’s a really cute dress', ''],
     ['nice pose', ''],
     ['your outfit looks great', ''],
-    ['do a cute pose', 'pose hands-on-hips'],
+    ['do a cute pose', 'pose shy'],
     ['wear a lovely dress', 'look'],
     ['穿上你的漂亮裙子', 'look'],
     ['nice pose now sit down', 'pose Sitting 1'],

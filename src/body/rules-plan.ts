@@ -1,11 +1,11 @@
 import { asksToStand, ordersIn } from '../companion/asked-motion'
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
-import { type BodyIntent, classifyBody, type IntentContext, type Studio } from './body-intent'
+import { classifyBody, type IntentContext, type Studio } from './body-intent'
 import { isStillPosition, OF_OTHERS } from './body-phrases'
 import type { BodyPlan } from './body-plan'
-import { namesClothes } from './clothes-words'
 import { consentOf, declines } from './consent'
+import { followUp, type Lately } from './follow-up'
 import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
 import {
@@ -37,7 +37,7 @@ import { afterTalk, asksAboutHer } from './small-talk'
 import { wishesIn } from './unfinished'
 
 /** What is on show and on offer when a sentence is said. */
-export interface PlanContext extends IntentContext {
+export interface PlanContext extends IntentContext, Lately {
   /** A fashion show waits for the user's pick. */
   readonly showing?: 'show' | null
   readonly shown?: readonly ShownLook[]
@@ -68,16 +68,18 @@ const FIRM_POSE = phrases(
 
 /** The plan of a sentence by its words alone, at once and always the same. Null when it asks nothing of her body. */
 export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | null {
-  const whole = sentenceOf(text)
-  const sentence =
-    context.preview === 'pose' && !namesClothes(whole) ? whole.replace(ANY_ONE, '$1pose') : whole
+  const sentence = sentenceOf(text)
   if (!sentence || personalFeeling(sentence)) return null
   if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
   const said = toldByRules(sentence)
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
+  const next = followUp(sentence, context)
+  if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
   const change = saidOfClothes(sentence)
-  if (change && (context.fresh === 'look' || (context.fresh && change.back)))
+  // "I don't like it", of a dance.
+  const isPassing = context.latest === 'motion' || context.latest === 'photo'
+  if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))
     return { ...said, ...planOf(change) }
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
@@ -104,9 +106,6 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
   return { ...said, ...intent, ...certainty(order, intent, context) }
 }
-
-/** "A cuter one", after a pose. */
-const ANY_ONE = /\b((?:an?|another) (?:[\w-]+ ){1,2})one(?=[ .!?]*(?:please)?[ .!?]*$)/i
 
 /** What a line comes to that is all about what she has just put on. */
 function planOf({ back, isColour, off }: SaidOfClothes): Asked {
@@ -167,11 +166,11 @@ function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] 
 /** How sure the rules are of what they read, and the pose that answers. */
 function certainty(
   sentence: string,
-  { kind, edit, another, clip }: BodyIntent,
+  { kind, edit, another, clip }: Pick<BodyPlan, 'kind' | 'edit' | 'another' | 'clip'>,
   { poseChoices }: PlanContext,
 ): Partial<BodyPlan> {
   if (kind === 'look') return { explicit: !weakLook(sentence) || LOOKISH.test(sentence) }
-  if (kind === 'motion') return { explicit: clip !== undefined }
+  if (kind === 'motion') return { explicit: clip !== undefined || another === true }
   if (kind !== 'pose' || edit) return {}
   const choice = poseChoices && choosePose(sentence, { ...poseChoices, another })
   return choice ?? { explicit: FIRM_POSE.test(sentence) }

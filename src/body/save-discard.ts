@@ -33,12 +33,13 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
 /** Lets go of the pose or the look on show, and puts back what was before it. */
 export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
-  const pose = stylist.deeds.latest('pose')
+  const { deeds } = stylist
+  const pose = deeds.latest('pose')
   const isNewest = stylist.begin('clothes')
   if (target === 'look' && !looks.session)
     return goBack(stylist, { kind: 'back', lang, prompt: 'change back' })
   if ((target === 'pose' && pose) || !looks.session) {
-    const ok = await (pose?.undo() ?? poses.discard())
+    const ok = await (pose ? deeds.undo(pose) : poses.discard())
     return ok ? done(worded(lang, 'Back to how I was.', '换回来了。')) : failed(poses.state.message)
   }
   const { recipe } = looks.session

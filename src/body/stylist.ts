@@ -13,8 +13,9 @@ import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
 import { changeAhead, newLook, restyle } from './change-look'
-import { Deeds } from './deeds'
+import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
+import type { Lately } from './follow-up'
 import { goBack } from './go-back'
 import type { PlanContext } from './rules-plan'
 import { strikePose } from './strike-pose'
@@ -75,8 +76,6 @@ export interface StylistOptions {
   sleep(ms: number): Promise<void>
 }
 
-/** So long after a change of clothes "the blue one" is about them. */
-const TALKED_ABOUT = 120_000 // ms
 const REMEMBERED = 4 // looks of each kind that a question carries
 const DESCRIPTION = 300 // characters
 const TAGS = 8
@@ -214,11 +213,14 @@ export class Stylist {
   }
 
   /** What is on show and on offer, for reading a sentence. */
-  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh'> {
+  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh' | keyof Lately> {
     const { showing, offering, deeds, host } = this
+    const recent = deeds.recent(host.now())
     const deed = deeds.latest('look', 'pose')
     return {
       fresh: deed && host.now() - deed.at < TALKED_ABOUT ? deed.kind : null,
+      latest: recent.at(-1)?.kind ?? null,
+      moves: recent.flatMap((deed) => (deed.kind === 'motion' ? [deed.clip] : [])),
       showing: showing?.ready ? 'show' : null,
       shown: showing?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
       offering: offering !== null,

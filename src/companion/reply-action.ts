@@ -23,6 +23,16 @@ const DENIED = new RegExp(
   'i',
 )
 
+/** "Do you want to go for a walk?" has nobody walk on the spot, whatever she answers. */
+const OUTING = new RegExp(
+  [
+    "\\b(?:want to|wanna|(?:would|do) you like to|feel like|care to|shall we|should we|let's|why don't we|how about|join me)\\b.*",
+    '\\b(?:go(?:ing)? (?:out|for (?:an?|some)|to)|(?:take|taking|have|having) an? (?:[\\w-]+ )?(?:walk|stroll|run|jog|hike|drive|ride|swim))\\b',
+    '|(?:我们?|一起|要不要|想不想).{0,4}(?:去|出去)',
+  ].join(''),
+  'i',
+)
+
 /** She declines or says that she can't. */
 export const deniedReply = (reply: string): boolean => DENIED.test(reply)
 
@@ -46,7 +56,7 @@ export function replyAvatarAction(
   clips: ClipTable,
 ): string | null {
   const said = plain(reply)
-  if (!said || deniedReply(said) || suggestion === 'veto') return null
+  if (!said || deniedReply(said) || suggestion === 'veto' || OUTING.test(plain(user))) return null
   if (suggestion && isInstalled(suggestion, clips)) return suggestion
 
   const asked = askedMotion(user, clips) ?? motionBefore(user, clips) ?? motionAfter(user, clips)

@@ -1,8 +1,7 @@
 import type { AgentHost } from '../stage/agent-command'
-import { agentAction, automaticAction } from './agent'
+import { agentAction, automaticAction, isBegun } from './agent'
 import { bodyCommand } from './body-command'
 import type { Page } from './page'
-import { isBegun } from './promises'
 
 /** The page as the agent's commands see it. */
 export function agentHost(page: Page): AgentHost {
@@ -12,9 +11,11 @@ export function agentHost(page: Page): AgentHost {
     motion: page.avatar?.motion ?? null,
     queue: page.queue,
     isBegun(motion) {
+      const { errands, exchange } = page.call
+      if (errands.answer('motion')) return true
       const clip = page.avatar?.motion?.clips.get(motion)
       // Its first call for it is about the same words; the next one wants it again.
-      return clip !== undefined && isBegun(page, clip) && page.call.exchange.call('motion')
+      return clip !== undefined && isBegun(page, clip) && exchange.call('motion')
     },
     action: (action) => agentAction(page, action),
     body: (request) => bodyCommand(page, request.action, request.prompt),
@@ -23,6 +24,7 @@ export function agentHost(page: Page): AgentHost {
     },
     walk(way) {
       if (way !== 'closer' && way !== 'back') return false
+      if (page.call.errands.answer('walk')) return true
       page.instinct?.pause()
       automaticAction(page, `walk:${way}`)
       return true

@@ -1,4 +1,5 @@
-import type { RigAction } from '../companion/rig-action'
+import type { NamedClip } from '../companion/motion-names'
+import { isDance, type RigAction } from '../companion/rig-action'
 import { post } from './bridge'
 import { noteWalk } from './last-change'
 import type { Page } from './page'
@@ -27,9 +28,27 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   if (page.reduce) throw new Error('Reduce Motion is on, so she keeps still')
   // What she does where she sits leaves her in her pose.
   if (!sits(page)) page.studios.releasePoseControl()
-  page.instinct?.notePerformed(id)
+  notePerformed(page, id)
   if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
   await playing(page, id)
+}
+
+/** Notes a clip that somebody asked for: "another one" is one of these. */
+export function notePerformed({ instinct, studios }: Page, clip: string): void {
+  instinct?.notePerformed(clip)
+  studios.stylist?.deeds.pass({ kind: 'motion', clip, at: performance.now() })
+}
+
+/** She moves for the user's words: the other roads find them answered. */
+export function noteMotion({ call, studios }: Page, clip: string): void {
+  call.exchange.moves.add(clip)
+  for (const { id } of call.exchange.pieces) studios.route?.turns.claim(id, 'motion')
+}
+
+/** Whether she has begun a clip for the user's latest words, or another dance for "dance". */
+export function isBegun({ avatar, call }: Page, clip: NamedClip): boolean {
+  const begun = [...call.exchange.moves].map((id) => avatar?.motion?.clips.get(id))
+  return begun.some((one) => one && (one.id === clip.id || (isDance(one) && isDance(clip))))
 }
 
 /** Waits until the clip is the one she plays. */

@@ -10,7 +10,8 @@ beforeEach(() => {
   vi.useFakeTimers()
   her = herBody()
   const studios = { route: her.route, tellMenus() {} }
-  page = { avatar: her.avatar, studios, call: { exchange: new Exchange() } } as unknown as Page
+  const call = { exchange: new Exchange(), errands: { begin: () => null, answer: () => null } }
+  page = { avatar: her.avatar, studios, call } as unknown as Page
   return () => vi.useRealTimers()
 })
 

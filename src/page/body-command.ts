@@ -4,6 +4,7 @@ import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf } from '../body/sentence'
 import { messageOf } from './bridge'
+import { motionOf, playAsked } from './hand-off'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
@@ -35,8 +36,13 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const turn = `agent-${uuid()}`
   route.expect(turn)
   const words = prompt.slice(0, PROMPT).trim()
+  const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
+  if (errand) return answerOf(await errand.result(), kinds[0])
   const read = words ? await route.plan(words).catch(() => null) : null
-  const asked = read && kinds.includes(read.kind) ? read : ownPlan(route, kinds[0], words)
+  const motion = motionOf(read)
+  const moved = motion && (await playAsked(page, motion, [turn], false))
+  if (moved) return answerOf(moved, moved.kind)
+  const asked = read && (read.follows || kinds.includes(read.kind)) ? read : ownPlan(route, kinds[0], words)
   const plan = (!read && lateAnswer(words)) || asked
   const heard = await sameWish(page, plan)
 
@@ -47,8 +53,16 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
       failure = messageOf(error)
     })
   }
-  const { ok = false, kind = plan.kind, text = `Not done: ${failure}` } = heard ?? route.resultFor(turn) ?? {}
   studios.tellMenus()
+  return answerOf(heard ?? route.resultFor(turn) ?? {}, plan.kind, failure)
+}
+
+function answerOf(
+  result: Partial<BodyResult>,
+  asked: PlanKind,
+  failure = 'something else was asked for.',
+): BodyAnswer {
+  const { ok = false, kind = asked, text = `Not done: ${failure}` } = result
   return { ok, kind, control: controlOf(kind), text }
 }
 
@@ -66,6 +80,8 @@ async function sameWish({ call, studios }: Page, { kind }: BodyPlan): Promise<Bo
   const { latest } = call.exchange
   const subject = SUBJECT[kind]
   if (!route || !latest || !subject) return null
+  const errand = call.errands.answer(subject)
+  if (errand) return errand
   const heard = route.turns.kind(latest.id) ?? route.rules(latest.text)?.kind
   if (!heard || SUBJECT[heard as PlanKind] !== subject || !call.exchange.call(subject)) return null
   return route.handOff({ turnId: latest.id }, latest.text)

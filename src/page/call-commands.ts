@@ -27,6 +27,7 @@ export const callCommands = (page: Page) => ({
   /** Fails with a message for the agent and the user. */
   async agentCommand(command: unknown): Promise<CommandResult> {
     if (page.avatar && !page.visible) throw new Error('The Avatar is not showing')
+    if (!page.call.on) page.call.errands.drop()
     return runAvatarCommand(isRecord(command) ? (command as AvatarCommand) : {}, agentHost(page))
   },
 

@@ -1,8 +1,10 @@
+import { GOING_ON } from '../companion/asked-motion'
 import type { CaptionRow } from '../companion/caption-row'
 import { withoutName } from '../companion/normalize-request'
 import type { HerSpeech } from '../talk/words/her-speech'
 import type { TranscriptSegments, UserSegment } from '../talk/words/transcript-segments'
 import { messageOf, post } from './bridge'
+import { Errands } from './errands'
 import { Exchange } from './exchange'
 import type { Page } from './page'
 import { rewritten } from './rewritten'
@@ -29,6 +31,7 @@ export class Call {
   /** The latest segment of the user's words that settled. */
   lastHeard: Pick<UserSegment, 'id' | 'text'> | null = null
   readonly exchange = new Exchange()
+  readonly errands: Errands
   readonly walks: Walks
   readonly segments: TranscriptSegments | null
   readonly herSpeech: HerSpeech | null
@@ -44,6 +47,7 @@ export class Call {
   constructor(private readonly page: Page) {
     const { herSpeech, segments } = page.collaborators
     this.walks = new Walks(page)
+    this.errands = new Errands(page)
     this.steps = new StepReader((row, before) => {
       if (this.on && !this.walks.done(row.id) && this.walks.asksBack(row.text, before)) {
         this.walks.stepBack([row.id, this.segmentOf(row.id)])
@@ -147,6 +151,7 @@ export class Call {
     this.chat = { user: '', assistant: '' }
     this.lastHeard = null
     this.exchange.forget()
+    this.errands.drop()
   }
 
   /** Hands her words to her gestures. */
@@ -172,9 +177,13 @@ export class Call {
   }
 
   private heardWordsFinal({ id, text, continues }: UserSegment): void {
-    const before = continues ? (this.lastHeard?.text ?? '') : ''
+    const { lastHeard } = this
+    const before = continues ? (lastHeard?.text ?? '') : ''
     this.lastHeard = { id, text }
     const { route } = this.page.studios
+    // "Wave", and after a breath "and then sit down".
+    const isOne = lastHeard && before && GOING_ON.test(text) && !route?.turns.kind(lastHeard.id)
+    if (this.errands.begin({ id, text: isOne ? `${before} ${text}` : text }, 'call')) return
     const walked = this.walks.done(id)
     if (walked || this.walks.asksBack(text, before)) {
       attempt(() => route?.ahead.settle(id, null))

@@ -1,4 +1,4 @@
-import { sits, stopHer } from './agent'
+import { notePerformed, sits, stopHer } from './agent'
 import type { Page } from './page'
 
 /** Clips, moods and when the page lives. */
@@ -10,7 +10,7 @@ export const clipCommands = (page: Page) => ({
     if (!sits(page)) page.studios.releasePoseControl()
     page.moods.playClip(id, Boolean(loop))
     page.instinct?.pause()
-    page.instinct?.notePerformed(id)
+    notePerformed(page, id)
     return true
   },
 

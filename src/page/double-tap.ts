@@ -1,6 +1,7 @@
 import { regionFor } from '../stage/body-regions'
 import { landmarks } from '../stage/landmarks'
 import { actionFor, funMotion, nextOpacity, OPACITY_STEPS, type TouchAction } from '../stage/touch'
+import { notePerformed } from './agent'
 import { messageOf, post, tellUser } from './bridge'
 import { lookCommands } from './look-commands'
 import type { Page } from './page'
@@ -60,7 +61,7 @@ export class DoubleTap {
     if (!id || !moods.playClip(id)) return false
     this.lastMotion = id
     instinct?.pause()
-    instinct?.notePerformed(id)
+    notePerformed(this.page, id)
     return true
   }
 

@@ -1,19 +1,19 @@
+import type { BodyPlan } from '../body/body-plan'
 import type { BodyResult } from '../body/body-route'
 import { type Control, controlOf } from '../body/result-lines'
 import { askedMotion, asksToStand } from '../companion/asked-motion'
 import { walkAsked } from '../companion/step-back'
-import { agentAction, getUp } from './agent'
+import { agentAction, getUp, noteMotion } from './agent'
 import { messageOf } from './bridge'
 import { rowOf } from './call'
 import { lastChange } from './last-change'
 import type { Page } from './page'
-import { doRest, noteMotion } from './promises'
 import { type MotionResult, markPerformed, moved, notMoved } from './walks'
 
 const TEXT = 700 // characters
 
 /** What a hand-off may play, besides single clips. */
-const HANDED_MOTIONS: readonly string[] = ['dance', 'wave', 'random-dance', 'random-motion']
+const HANDED_MOTIONS: readonly string[] = ['dance', 'wave', 'random-dance', 'random-motion', 'another']
 /** A motion begun this recently still counts as the one that was asked for, ms. */
 const RECENT = 15_000
 const EARLIER_LINES = 6
@@ -43,6 +43,10 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   if (!page.avatar) return null
   const row = rowOf(rowId)
   const turn = call.segmentOf(row)
+  // The voice model may have reworded the line.
+  const { text = words } = call.exchange.pieces.find(({ id }) => id === turn) ?? {}
+  const errand = call.errands.begin({ id: turn, text }, 'call')
+  if (errand) return errand.result()
   const ids = [...new Set([turn, row])].filter(Boolean)
   const { lastHeard } = call
   const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
@@ -51,13 +55,10 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   const walk = () => asked && call.walks.walkTurn(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
   const result = await waitFor(() => route?.handOff({ turnId: turn }, call.walks.meant(words)) ?? null)
-  if (result?.handled) {
-    if (result.ok) doRest(page)
-    return result
-  }
+  if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
-  return motion ? handedMotion(page, motion, ids, asksToStand(words)) : null
+  return motion ? playAsked(page, motion, ids, asksToStand(words)) : null
 }
 
 async function waitFor(result: () => Promise<BodyResult | null> | null): Promise<BodyResult | null> {
@@ -69,7 +70,7 @@ async function waitFor(result: () => Promise<BodyResult | null> | null): Promise
 }
 
 /** The motion that a line asks for. The row's own new words tell best: the model may have reworded them. */
-function motionAsked({ avatar, call }: Page, words: string, row: string): string | null {
+function motionAsked({ avatar, call, studios }: Page, words: string, row: string): string | null {
   const clips = avatar?.motion?.clips
   if (!clips?.size) return null
   const rows = call.segments?.rows
@@ -77,12 +78,19 @@ function motionAsked({ avatar, call }: Page, words: string, row: string): string
   const others = [...(rows?.values() ?? [])].filter(({ id }) => id !== row).reverse()
   const earlier = [said, ...others.map((other) => other.text)].filter(Boolean).slice(0, EARLIER_LINES)
   const fresh = (text.startsWith(said) ? text.slice(said.length) : text).trim()
-  const asked = (fresh && askedMotion(fresh, clips, earlier)) || askedMotion(words, clips, earlier)
+  const asked =
+    (fresh && askedMotion(fresh, clips, earlier)) ||
+    askedMotion(words, clips, earlier) ||
+    motionOf(studios.route?.rules(fresh || words))
   return asked && (HANDED_MOTIONS.includes(asked) || /^clip:./.test(asked)) ? asked : null
 }
 
-/** Plays a motion that was handed off. Null when the turn is a look's or a pose's. */
-async function handedMotion(
+/** The motion that a plan follows up: "another one" after a dance. Null for any other plan. */
+export const motionOf = (plan: BodyPlan | null | undefined): string | null =>
+  plan?.kind === 'motion' && plan.follows ? (plan.clip ? `clip:${plan.clip}` : 'another') : null
+
+/** Plays a motion that was asked for in words. Null when the turn is a look's or a pose's. */
+export async function playAsked(
   page: Page,
   motion: string,
   ids: readonly string[],
@@ -96,7 +104,8 @@ async function handedMotion(
   if (claims.some((kind) => kind !== 'motion')) return null
   if (isAtIt(page, ids)) return moved('She is already doing it')
 
-  const last = instinct?.lastPerformed()?.id ?? null
+  // A clip that is named may come again, a dance is another one each time.
+  const last = motion.startsWith('clip:') ? null : (instinct?.lastPerformed()?.id ?? null)
   const action = instinct?.actionFor(`action:${motion}`, avatar, last) ?? ''
   if (!action.startsWith('motion:')) return notMoved('she has no motion like that')
   const id = action.slice('motion:'.length)

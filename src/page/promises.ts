@@ -1,16 +1,11 @@
 import { verifiedResult } from '../body/result-lines'
-import { askedMotion, motionAfter, motionBefore, ordersIn } from '../companion/asked-motion'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
-import { agentAction, automaticAction, getUp, sits } from './agent'
+import { agentAction, automaticAction, getUp, isBegun, noteMotion, sits } from './agent'
 import { rowOf } from './call'
-import type { Piece } from './exchange'
 import type { Page } from './page'
-import { sleep } from './sleep'
 import { uuid } from './uuid'
-
-const CHECK_EVERY = 100 // ms
 
 /** What she stays in when she says that she takes it: no clip, which would end. */
 const POSTURES: ReadonlyMap<string, string> = new Map([
@@ -23,14 +18,11 @@ const POSTURES: ReadonlyMap<string, string> = new Map([
  * answered on another road, or is about to be. False when nothing came of it.
  */
 export function keepPromise(page: Page, action: RigAction, promise: string, upright: boolean): boolean {
-  if (doFirst(page)) return true
-  if (action === 'stay' || action.startsWith('walk:')) {
-    const walks = keepWalk(page, action.replace('walk:', ''))
-    if (walks) void goOn(page, nextOrder(page))
-    return walks
-  }
+  const { latest } = page.call.exchange
+  if (latest && page.call.errands.begin(latest, 'call')) return false
+  if (action === 'stay' || action.startsWith('walk:')) return keepWalk(page, action.replace('walk:', ''))
   const posture = postureIn(page, action, promise)
-  if (posture) return takePosture(page, posture) || doRest(page)
+  if (posture) return takePosture(page, posture)
   const clip = page.avatar?.motion?.clips.get(action.replace(/^motion:/, ''))
   if (!clip) {
     if (action.startsWith('pose:') && isAnswered(page, null)) return false
@@ -40,51 +32,15 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
   if (isAnswered(page, clip)) return false
   noteMotion(page, clip.id)
   if (upright) getUp(page)
-  const next = nextOrder(page)
-  agentAction(page, action)
-    .then(async () => (await playsOut(page)) && goOn(page, next))
-    .catch(() => {}) // Something newer has replaced it.
+  agentAction(page, action).catch(() => {}) // Something newer has replaced it.
   return true
-}
-
-/** Whether she plays her clip to its end. */
-async function playsOut({ avatar }: Page): Promise<boolean> {
-  const motion = avatar?.motion
-  const clip = motion?.active
-  if (!clip) return false
-  while (motion.active === clip) await sleep(CHECK_EVERY)
-  return motion.lastFinished === clip
-}
-
-/** What the user's words ask for after the first, told once. Null when they have brought more than a motion already. */
-function nextOrder({ call, studios }: Page): Piece | null {
-  const { latest } = call.exchange
-  if (!latest || (studios.route?.turns.kind(latest.id) ?? 'motion') !== 'motion') return null
-  const [, text] = ordersIn(latest.text) ?? []
-  return text && call.exchange.call('next') ? { id: latest.id, text } : null
-}
-
-/** "Wave and then sit down": she has waved. Nothing follows once the user has asked for something else. */
-async function goOn(page: Page, next: Piece | null): Promise<void> {
-  const { avatar, call, studios } = page
-  const { latest } = call.exchange
-  const clips = avatar?.motion?.clips
-  if (!next || !clips) return
-  const { id, text } = next
-  const { route } = studios
-  if (latest && latest.id !== id && (askedMotion(latest.text, clips) || route?.rules(latest.text))) return
-  const poses = route?.rules(text)?.kind === 'pose'
-  if (poses) await route.handOff({ turnId: `${id}-next` }, text)
-  perform(page, (poses ? motionAfter : askedMotion)(text, clips))
 }
 
 /** Once for the user's words. Where she was asked to go and can't, she has to take her promise back. */
 function keepWalk(page: Page, walk: string): boolean {
-  const { call, avatar } = page
-  const clips = avatar?.motion?.clips ?? new Map()
-  const after = call.exchange.pieces.map(({ text }) => motionAfter(text, clips)?.replace('come', 'closer'))
+  const { call } = page
   // "Come sit with me" has her sit, and no more.
-  if (isAnswered(page, null) && !after.includes(walk)) return false
+  if (isAnswered(page, null)) return false
   const ids = call.exchange.pieces.toReversed().flatMap(({ id }) => [id, rowOf(id)])
   const { ok, text } = call.walks.walkTurn(walk, ids)
   const isAsked = call.exchange.pieces.some((piece) => walkAsked(piece.text, { last: null }) !== null)
@@ -113,27 +69,6 @@ function takePosture(page: Page, words: string): boolean {
   return true
 }
 
-/** "Come closer and wave": the first of two comes first, also where her reply names only the second. */
-function doFirst(page: Page): boolean {
-  const first = orderedMotion(page, motionBefore)
-  return first !== null && page.call.exchange.call('first') && perform(page, first)
-}
-
-/** "Sit down and wave": she sits already, or soon will. */
-export const doRest = (page: Page): boolean => perform(page, orderedMotion(page, motionAfter))
-
-const orderedMotion = ({ avatar, call }: Page, read: typeof motionAfter): string | null =>
-  avatar?.motion ? read(call.exchange.latest?.text ?? '', avatar.motion.clips) : null
-
-/** Plays the clip that a motion of the user's words comes to, once. */
-function perform(page: Page, motion: string | null): boolean {
-  const { avatar, instinct } = page
-  const promise = `action:${motion}`
-  const action = motion && avatar && instinct?.actionFor(promise, avatar)
-  if (!action || !/^(?:motion|walk):/.test(action) || postureIn(page, action, promise)) return false
-  return keepPromise(page, action, promise, false)
-}
-
 /** Whether the user's wish has moved her, or will: a promise adds only what the same words ask for besides. */
 function isAnswered(page: Page, clip: NamedClip | null): boolean {
   const { call, studios } = page
@@ -150,15 +85,3 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
 
 const isNamed = (clip: NamedClip, text: string): boolean =>
   longestName(motionWords(text), clip) !== '' || (isDance(clip) && /danc|跳.{0,3}舞/i.test(text))
-
-/** She moves for the user's words: the other roads find them answered. */
-export function noteMotion({ call, studios }: Page, clip: string): void {
-  call.exchange.moves.add(clip)
-  for (const { id } of call.exchange.pieces) studios.route?.turns.claim(id, 'motion')
-}
-
-/** Whether she has begun a clip for the user's latest words, or another dance for "dance". */
-export function isBegun({ avatar, call }: Page, clip: NamedClip): boolean {
-  const begun = [...call.exchange.moves].map((id) => avatar?.motion?.clips.get(id))
-  return begun.some((one) => one && (one.id === clip.id || (isDance(one) && isDance(clip))))
-}

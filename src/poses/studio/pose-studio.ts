@@ -84,6 +84,11 @@ export interface PoseStudioOptions {
   now?(): number
 }
 
+/** The pose that she was in at one time, to go back to. */
+export interface PosePlace extends Readonly<Pick<PoseStudio, 'preview' | 'held' | 'session'>> {
+  readonly snapshot: PoseSnapshot | null
+}
+
 /** True while nothing newer was asked for, and she is still the one on screen. */
 export type StillWanted = () => boolean
 
@@ -188,22 +193,32 @@ export class PoseStudio {
     return removePose(this, id)
   }
 
-  /** Lets the preview go: back to how she was before it. */
-  discard(): boolean {
-    const { session, host, director } = this
+  /** The pose that she is in, or on her way to. */
+  place(): PosePlace {
+    const { preview, held, session, director } = this
+    return { preview, held, session, snapshot: director?.snapshot() ?? null }
+  }
+
+  /** Takes her back to a pose that she was in. */
+  back({ preview, held, session, snapshot }: PosePlace): boolean {
     this.overtake()
-    if (session && session.avatar === host.getAvatar()) {
-      try {
-        director?.restore(session.snapshot, this.now())
-      } catch (error) {
-        this.emit({ busy: false, message: `Nothing changed. ${(error as Error).message}` })
-        return false
-      }
+    try {
+      if (snapshot) this.director?.restore(snapshot, this.now())
+    } catch (error) {
+      this.emit({ busy: false, message: `Nothing changed. ${(error as Error).message}` })
+      return false
     }
-    this.session = null
-    this.preview = null
-    this.emit({ busy: false, current: this.held?.id ?? null, message: 'Back to how she was.' })
+    if (held !== this.held) this.host.remember?.(held?.id ?? null)
+    Object.assign(this, { preview, held, session })
+    this.emit({ busy: false, current: preview ? null : (held?.id ?? null), message: 'Back to how she was.' })
     return true
+  }
+
+  /** Lets the preview go: back to how she was before it, and before others that it followed. */
+  discard(): boolean {
+    const { session, held, host } = this
+    const snapshot = session?.avatar === host.getAvatar() ? session.snapshot : null
+    return this.back({ preview: null, held, session: null, snapshot })
   }
 
   /** Back to the stance she had before the held pose. */

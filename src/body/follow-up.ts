@@ -1,0 +1,84 @@
+import { oneOf, phrases } from '../companion/phrases'
+import type { BodyPlan } from './body-plan'
+import { namesClothes } from './clothes-words'
+import type { Deed } from './deeds'
+import { namesManner } from './pose-manners'
+
+/** What she has done lately, as far as a line may still be about it. */
+export interface Lately {
+  readonly latest?: Deed['kind'] | null
+  /** The clips that she has played one after the other, the newest last. */
+  readonly moves?: readonly string[]
+}
+
+const LONGEST = 70 // characters
+
+const PLACES = ['first', 'second', 'third']
+const ZH_PLACES = '一二三'
+const THING = '(?:one|pose|position|look|outfit|dance|move)'
+/** "I liked the first one better", "the last pose again". */
+const FORMER = new RegExp(
+  [
+    `\\b(?:the|your|that) (?<place>${PLACES.join('|')}|last|previous|other|earlier|old) ${THING}`,
+    // "The first one we saw" is somewhere else.
+    '(?= (?:better|best|more|again|back|was|looked|is|you|a lot|much|please|though|instead)\\b|[ ,.!?]*$)',
+    `|(?<zh>第[${ZH_PLACES}]|上一|前一|刚才那|之前那)[个套种支段]`,
+  ].join(''),
+  'i',
+)
+const WANTED = phrases(
+  "liked?|loved?|prefer(?:red)?|better|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
+  '喜欢|好看|更?好|再|回',
+)
+/** "The film" may be liked better as well, and "what was the first one" asks. */
+const ASKS = /\b(?:what|which|who|when|why|how|did)\b|什么|哪/i
+
+const LEAD =
+  "(?:(?:and|now|then|so|no|yes|ok|okay|but|hmm+|maybe|can you|could you|do|try|give me|show me|how about|let's see),? )*"
+const AMOUNT = '(?:(?:even|a (?:little )?bit|a little|much|way|a lot|more|less) )*'
+const ENDS = '(?: (?:please|now|this time|then|instead))*[ .!?]*$'
+
+/** "Higher", after a jump: she does her best again. */
+const FURTHER = new RegExp(
+  [
+    `^${LEAD}${AMOUNT}(?:(?:jump|dance|go|wave|kick|spin|do (?:it|that)) )?${AMOUNT}`,
+    `(?:higher|faster|slower|longer|harder|further|farther|bigger|wilder|louder|more)${ENDS}`,
+    '|^[再更](?:高|快|慢|久|大)一?[点些][吧呀]?[。！]?$',
+  ].join(''),
+  'i',
+)
+
+/** "Something cuter", "a cooler one", "a bit more elegant": it is known what is to be so. "Cool" and "better" are praise. */
+const IN_OTHER_WAYS = new RegExp(
+  `^${LEAD}${oneOf(
+    `something ${AMOUNT}([\\w-]+)`,
+    `an? ${AMOUNT}([\\w-]+) one`,
+    `${AMOUNT}((?!better|nicer)\\w+er|more [\\w-]+)`,
+  )}${ENDS}|^(?:来个|换个)?[再更]?(.{1,3}?)一?[点些]的?[吧呀]?[。！]?$`,
+  'i',
+)
+
+type FollowUp = Pick<BodyPlan, 'kind' | 'another' | 'clip' | 'index' | 'follows'>
+
+/** What a line means that says nothing by itself, after what she has just done. Null for any other line. */
+export function followUp(sentence: string, { latest, moves = [] }: Lately): FollowUp | null {
+  if (!latest || sentence.length > LONGEST) return null
+  const former = formerIn(sentence)
+  if (former && latest === 'motion') return again(moves.at(former.index ?? -2))
+  if (former && latest !== 'photo') return { kind: 'back', follows: true, ...former }
+  if (latest === 'motion' && FURTHER.test(sentence)) return again(moves.at(-1))
+  if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
+  const [, ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
+  return namesManner(ways.find(Boolean) ?? '') ? { kind: latest, follows: true, another: true } : null
+}
+
+const again = (clip: string | undefined): FollowUp | null =>
+  clip ? { kind: 'motion', follows: true, clip } : null
+
+/** Which of several a line wants back: the one before, without a place. */
+function formerIn(sentence: string): Pick<BodyPlan, 'index'> | null {
+  const { place, zh } = FORMER.exec(sentence)?.groups ?? {}
+  if ((!place && !zh) || !WANTED.test(sentence) || ASKS.test(sentence)) return null
+  const index = place ? PLACES.indexOf(place.toLowerCase()) : ZH_PLACES.indexOf(zh.charAt(1))
+  return index < 0 ? {} : { index }
+}

@@ -1,0 +1,223 @@
+import { mayBeAboutHer } from '../body/body-hint'
+import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from '../body/body-plan'
+import type { BodyResult, Via } from '../body/body-route'
+import { verifiedResult } from '../body/result-lines'
+import { isCertain } from '../body/sentence-reader'
+import { afterTalk } from '../body/small-talk'
+import { arrived } from '../body/take-photo'
+import { askedMotion, GOING_ON } from '../companion/asked-motion'
+import { clausesOf } from '../companion/clauses'
+import { walkAsked } from '../companion/step-back'
+import { agentAction, automaticAction, noteMotion } from './agent'
+import type { Piece } from './exchange'
+import { express } from './face-commands'
+import { lastChange } from './last-change'
+import type { Page } from './page'
+import { sleep } from './sleep'
+import { moved } from './walks'
+
+const CHECK_EVERY = 100 // ms
+/** So long a pose shows before she does the next thing. */
+const POSE_SHOWS = 1200 // ms
+const FACES: readonly string[] = ['smile', 'laugh']
+const WALKS: readonly string[] = ['closer', 'come', 'back', 'left', 'right']
+const OVER: BodyResult = Object.freeze({ handled: true, cancelled: true })
+
+/** What one order comes to. */
+type Deed =
+  | { readonly kind: 'walk' | 'motion' | 'face'; readonly what: string }
+  | { readonly kind: 'plan'; readonly plan: BodyPlan }
+  /** Only the decision service may know, when its turn has come. */
+  | { readonly kind: 'vague' }
+
+type Order = Deed & { readonly text: string }
+
+/** What the other roads ask about: the agent's call for a motion is about the same words. */
+export type Wish = 'walk' | 'motion' | Subject
+
+interface Step {
+  readonly order: Order
+  readonly turn: string
+  /** Somebody has asked what became of it, and asks for the next one of its kind after that. */
+  isTold: boolean
+}
+
+/** Things that the user asks for in one breath: she does them in their order, on whatever road they are heard. */
+export class Errands {
+  private latest: Errand | null = null
+
+  constructor(private readonly page: Page) {}
+
+  /** Begins what a line asks for. Null where that is less than two things. Heard again, it goes on with what is new. */
+  begin(piece: Piece, via: Via): Errand | null {
+    const orders = ordersIn(this.page, piece.text)
+    if (this.latest?.id === piece.id) this.latest.add(orders)
+    else if (orders.length < 2) return null
+    else this.latest = new Errand(this.page, piece.id, via, orders, (errand) => errand === this.latest)
+    return this.latest
+  }
+
+  /** What becomes of a wish that came in the same words. Null when it is a new one. */
+  answer(wish: Wish): Promise<BodyResult> | null {
+    const { latest, page } = this
+    return latest && page.call.exchange.pieces.some(({ id }) => id === latest.id) ? latest.answer(wish) : null
+  }
+
+  /** Something else is asked for: what is left of them isn't wanted any more. */
+  drop(): void {
+    this.latest = null
+  }
+}
+
+class Errand {
+  private readonly steps: Step[] = []
+  private readonly done: Promise<void>
+
+  constructor(
+    private readonly page: Page,
+    readonly id: string,
+    private readonly via: Via,
+    orders: readonly Order[],
+    private readonly isLatest: (errand: Errand) => boolean,
+  ) {
+    this.add(orders)
+    this.done = this.run()
+  }
+
+  /** More of them, when the line has grown meanwhile. */
+  add(orders: readonly Order[]): void {
+    for (const order of orders.slice(this.steps.length)) {
+      const place = this.steps.length
+      this.steps.push({ order, turn: place === 0 ? this.id : `${this.id}+${place}`, isTold: false })
+    }
+  }
+
+  /** What there is to say of it all: of the last change to her, or else of the first thing that she does. */
+  result(): Promise<BodyResult> {
+    const step = this.steps.findLast(({ order }) => order.kind === 'plan') ?? this.steps[0]
+    return this.tell(step)
+  }
+
+  answer(wish: Wish): Promise<BodyResult> | null {
+    const step = this.steps.find(({ order, isTold }) => !isTold && wishOf(order, wish) === wish)
+    return step ? this.tell(step) : null
+  }
+
+  private async tell(step: Step): Promise<BodyResult> {
+    step.isTold = true
+    const { order, turn } = step
+    const { route } = this.page.studios
+    if (!route || (order.kind !== 'plan' && order.kind !== 'vague')) return moved('She is doing it now')
+    return Promise.race([route.resultOf(turn), this.done.then(() => route.resultFor(turn) ?? OVER)])
+  }
+
+  private async run(): Promise<void> {
+    // Whoever began it asks for its result first.
+    await null
+    for (let place = 0; place < this.steps.length; place++) {
+      const goesOn = this.isWanted() && (await this.take(this.steps[place]).catch(() => false))
+      if (!goesOn) return
+    }
+  }
+
+  /** Nothing follows once the user has asked for something else. */
+  private isWanted(): boolean {
+    const { page, id } = this
+    const { latest } = page.call.exchange
+    return this.isLatest(this) && (!latest || latest.id === id || ordersIn(page, latest.text).length === 0)
+  }
+
+  /** Does one of them. True once the next may follow. */
+  private async take({ order, turn }: Step): Promise<boolean> {
+    const { page, via } = this
+    const { call, studios } = page
+    switch (order.kind) {
+      case 'face':
+        return express(page, order.what) || true
+      case 'walk': {
+        const { ok, text } = call.walks.walkTurn(order.what, [turn])
+        if (!ok) call.tellHer(verifiedResult('motion', { ok, text }))
+        return true
+      }
+      case 'motion':
+        return perform(page, order.what)
+      default: {
+        const plan = order.kind === 'plan' ? order.plan : await studios.route?.plan(order.text)
+        if (!plan || plan.kind === 'motion' || !studios.route) return true
+        await studios.route.run(plan, { turn, via })
+        if (studios.route.resultFor(turn)?.text?.endsWith('cancelled')) return false
+        if (SUBJECT[plan.kind] === 'body' && studios.stylist) {
+          await arrived(studios.stylist)
+          await sleep(POSE_SHOWS)
+        }
+        return true
+      }
+    }
+  }
+}
+
+/** Plays the clip that a motion comes to. True when it was played to its end. */
+async function perform(page: Page, motion: string): Promise<boolean> {
+  const { avatar, instinct } = page
+  const player = avatar?.motion
+  const action = avatar && instinct?.actionFor(`action:${motion}`, avatar)
+  if (!player || !action) return true
+  if (!action.startsWith('motion:')) {
+    automaticAction(page, action)
+    return true
+  }
+  noteMotion(page, action.slice('motion:'.length))
+  await agentAction(page, action)
+  const clip = player.active
+  while (clip && player.active === clip) await sleep(CHECK_EVERY)
+  return player.lastFinished === clip
+}
+
+/** What an order is to those who ask about a wish. Nobody knows yet what a vague one is. */
+function wishOf(order: Order, wish: Wish): Wish | null {
+  if (order.kind === 'vague') return wish === 'motion' || wish === 'walk' ? null : wish
+  if (order.kind === 'plan') return SUBJECT[order.plan.kind as PlanKind] ?? null
+  return order.kind === 'face' ? null : order.kind
+}
+
+/** "Great, now wave": it opens a line, and asks nothing. */
+const OPENING =
+  /^(?:(?:ok|okay|great|good|nice|perfect|thanks|thank you|please|hey|hi|hello|now|so|well|yes|yeah|好的?|嗨|嘿)[ ,!]*)+$/i
+
+/** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
+function ordersIn(page: Page, line: string): readonly Order[] {
+  const said = page.call.walks.meant(afterTalk(line))
+  const orders: { order: Order; from: number }[] = []
+  for (const { text, from, to, isAfter } of clausesOf(said)) {
+    const last = orders.at(-1)
+    const order = orderFor(page, text)
+    if (last?.order.kind === 'plan' && !isAfter && isSameWish(last.order, order)) {
+      // "Put on a red dress and heels", "cross your arms and look at me".
+      const whole = orderFor(page, said.slice(last.from, to))
+      if (whole?.kind === 'plan') last.order = whole
+      continue
+    }
+    if (!order && !last && !OPENING.test(text)) return []
+    if (order) orders.push({ order, from })
+    else if (last && mayBeAboutHer(text)) orders.push({ order: { kind: 'vague', text }, from })
+  }
+  return orders.map(({ order }) => order)
+}
+
+const isSameWish = (last: Order & { kind: 'plan' }, order: Order | null): boolean =>
+  !order || (order.kind === 'plan' && SUBJECT[order.plan.kind] === SUBJECT[last.plan.kind])
+
+function orderFor(page: Page, words: string): Order | null {
+  const text = words.replace(GOING_ON, '')
+  const { avatar, studios } = page
+  const walk = walkAsked(text, { last: lastChange(page) })
+  if (walk) {
+    const isDone = !walk.negated && (WALKS.includes(walk.action) || walk.action.startsWith('go-'))
+    return isDone ? { kind: 'walk', what: walk.action, text } : null
+  }
+  const plan = studios.route?.rules(text)
+  if (plan && plan.kind !== 'motion') return isCertain(plan) ? { kind: 'plan', plan, text } : null
+  const motion = avatar?.motion && askedMotion(text, avatar.motion.clips)
+  if (!motion || motion.startsWith('reactions')) return null
+  return { kind: FACES.includes(motion) ? 'face' : 'motion', what: motion, text }
+}
