@@ -2,9 +2,6 @@ import { expect, it } from 'vitest'
 import { simulatedClock } from './browser/simulation'
 import { Lab } from './browser/stage'
 
-/** Not mended yet: her left hand turns by 24 degrees in one frame as she begins to talk. No other may join it. */
-const KNOWN = 'short-breathe-and-look-around to talk-passionately'
-
 it.each(['puppy', 'sarah'])(
   'plays every clip of %s, and hands her from one to another without a jolt',
   async (character) => {
@@ -66,7 +63,7 @@ it.each(['puppy', 'sarah'])(
         return { clips: ids.length, found }
       })
       expect(jolts.clips).toBeGreaterThan(10)
-      expect(jolts.found.filter((jolt) => !jolt.startsWith(KNOWN))).toEqual([])
+      expect(jolts.found).toEqual([])
     } finally {
       await lab.close()
     }

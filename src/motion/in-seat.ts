@@ -1,5 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { footingFor } from '../options/stance'
+import type { Bearing } from '../skeleton/bearing'
 import { ramp, smoothstep, unit } from '../skeleton/easing'
 import { type Frames, kept } from '../skeleton/frames'
 import { SIDES } from '../skeleton/sides'
@@ -50,7 +51,7 @@ export function seatedMove(player: Avatar3DMotion, entry: ClipEntry, clip: Prepa
   const { options } = player
   const rig = player.torsoRig()
   const isOnHerWay = options.transition !== null || options.avatar.poseDirector?.transition != null
-  if (!rig || isOnHerWay || !footingFor(options)?.sits(options.current)) return null
+  if (!rig || isOnHerWay || !isSeated(player)) return null
   // Nobody dances on a chair, however little the dance moves the feet.
   if (clip.forwardSpeed > 0 || /danc/i.test(entry.category ?? '') || !staysPut(clip, rig)) return null
   const start = kept(keyframe(player, clip, 0))
@@ -64,6 +65,16 @@ export function seatedMove(player: Avatar3DMotion, entry: ClipEntry, clip: Prepa
   })
   return arms.length > 0 && !hasRoom(rig, options.current, arms) ? null : { start, arms }
 }
+
+/** Whether she sits, kneels or lies. As low on her feet in the middle of a clip, she only lands from a jump. */
+function isSeated({ active, options }: Avatar3DMotion): boolean {
+  const footing = footingFor(options)
+  if (!footing?.sits(options.current)) return false
+  const passes = active !== null && active.seat === null
+  return !passes || !ON_FEET.includes(footing.bearing(options.current))
+}
+
+const ON_FEET: readonly Bearing[] = ['stance', 'chair', 'squat']
 
 /** Shows a moment of the clip over the stance that she sits in. */
 export function showSeated(
