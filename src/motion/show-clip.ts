@@ -193,14 +193,15 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     : action.from
   let shown = layOver(player, under, layOver(player, base, pose, action.weight), u)
   if (player.torso) {
-    const lower = lowerBody(player, player.torso, action, base, pose)
+    // Her first clip may find her on her way home: her hips leapt there.
+    const stance = before ? base : blendPoses(player, action.from, base, u)
+    const lower = lowerBody(player, player.torso, action, stance, pose)
     const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u, player.scratch) : lower
-    // Her first clip finds her upright.
     const bent = before ? 1 : u
-    shown = player.torso.keepTorso(shown, follows, { base, legs, now, bend: action.bend, bent })
+    shown = player.torso.keepTorso(shown, follows, { base: stance, legs, now, bend: action.bend, bent })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {

@@ -319,7 +319,7 @@ describe('a frame of a conversation', () => {
     page.talkFrame.run(1000, true, { ...CALM, smile: 0.7 })
     expect(heard.map(([who]) => who).filter((who) => who.startsWith('director'))).toEqual(done)
     expect(calls('talk.voice', 'talk.setTone')).toEqual([
-      ['talk.voice', 1],
+      ['talk.voice', 1, false],
       ['talk.setTone', 'excited'],
     ])
   })

@@ -1,11 +1,14 @@
 import type { FaceMood } from '../renderer/face/felt-expressions'
 import type { AvatarTalk } from '../talk/avatar-talk'
 import { previewWaits } from '../talk/talk-motions'
+import { SOUND } from '../talk/voice-times'
 import type { Page } from './page'
 
 /** Moods in which a reply of hers is on its way. */
 const REPLYING: readonly string[] = ['think', 'search', 'create', 'talk']
 
+/** Her hands are on their way to her first word this long before it is heard, ms. */
+const SETS_OUT = 200
 /** Silent frames for this long, and the talking clips are fetched before she needs them, ms. */
 const PREFETCH_AFTER = 4000
 
@@ -33,7 +36,8 @@ export class TalkStep {
     talk.setStyle(style)
     talk.setMotions(motions)
     talk.setAllowed(true)
-    if (speaking) talk.voice(now / 1000)
+    const wait = speaking ? 0 : page.voice.untilHeard(now)
+    if (wait < SETS_OUT) talk.voice(now / 1000, page.voice.queued(now + wait + SOUND * 1000))
     this.readWords()
     this.playPreview(now, speaking)
     this.leavePose(talk, now)

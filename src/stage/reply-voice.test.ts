@@ -65,6 +65,13 @@ it('hands a whole 5 s slice to the talking side though the worker took its sampl
   expect(voice.queued(13_100)).toBe(false)
 })
 
+it('tells when a reply will begin, and only that', () => {
+  voice.audio(slice({ playAt: 100.5 }), null)
+  voice.audio(slice({ playAt: 101.5 }), null)
+  expect(voice.untilHeard(5200)).toBeCloseTo(300)
+  expect(voice.untilHeard(5600)).toBe(Number.POSITIVE_INFINITY)
+})
+
 it.each([
   ['too long', { pcm: pcm(240_002) }],
   ['of an odd length', { pcm: pcm(3) }],

@@ -42,7 +42,8 @@ export class ReplyVoice {
   private epoch = ''
   /** Page clock minus app clock for this reply, seconds: the smallest delay seen. */
   private offset = Number.POSITIVE_INFINITY
-  /** When the queued audio ends, page clock in seconds. */
+  /** When the queued audio begins and ends, page clock in seconds. */
+  private from = 0
   private until = 0
   /** The last slice came when it had been heard already. */
   private late = false
@@ -91,6 +92,7 @@ export class ReplyVoice {
     const heard = feed ? samples.slice() : null
     player.accept({ pcm: samples, rate: RATE, playAt: at, epoch } satisfies SpeechPacket)
     if (feed && heard) this.feed(feed, heard, at, end, epoch)
+    if (fresh || !this.queued(this.now())) this.from = at
     this.until = Math.max(fresh ? 0 : this.until, end)
     this.late = end < this.now() / 1000
     return true
@@ -99,6 +101,12 @@ export class ReplyVoice {
   /** Reply audio is queued to play past `now`, ms. */
   queued(now: number): boolean {
     return this.until > now / 1000
+  }
+
+  /** How long until the first of it is heard, ms; infinity once it is. */
+  untilHeard(now: number): number {
+    const left = this.from * 1000 - now
+    return left > 0 && this.queued(now) ? left : Number.POSITIVE_INFINITY
   }
 
   /** What her mouth does at `now`, ms. */

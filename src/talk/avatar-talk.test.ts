@@ -28,6 +28,16 @@ describe('her body while she talks', () => {
     expect(talk.quiet(1e6)).toBe(true)
   })
 
+  it('sets out with her first word where more is known to come, with all of the clip', async () => {
+    const { talk, motion, now, run } = talker()
+    talk.preload()
+    await run(1)
+    talk.voice(now() / 1000, true)
+    await run(0.05)
+    expect(motion.active?.talk).toBe(true)
+    expect(motion.active?.weight).toBeGreaterThan(0.9)
+  })
+
   it('takes her trunk along in the middle of a turn of her head, without a jolt', async () => {
     const { avatar, talk, run } = talker()
     talk.preload()

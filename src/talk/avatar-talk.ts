@@ -29,7 +29,7 @@ import type { RhythmAnalysis, SpeechPause } from './rhythm/talk-rhythm'
 import { beginFrame, newTalkFrame } from './talk-frame'
 import { DEFAULT_MODE, MODES, type TalkMode } from './talk-modes'
 import { type ClauseKind, DEFAULT_STYLE, STYLES, type TalkStyle, type Tone } from './talk-motions'
-import { HEARD } from './voice-times'
+import { HEARD, SOUND } from './voice-times'
 
 /** What the talk layer reads of the renderer. */
 export type TalkHost = Pick<
@@ -87,6 +87,8 @@ export class AvatarTalk {
   lastVoice = -1
   /** When the present stretch of her speech began. */
   speakingSince = 0
+  /** What she says is a reply, which moves her body, and no mere sound. */
+  replies = false
   /** Stressed syllables, heard and coming, in order. */
   stressTimes: number[] = []
   readonly planner: BeatPlanner
@@ -225,10 +227,14 @@ export class AvatarTalk {
 
   // Her voice.
 
-  /** She is heard at `t`. */
-  voice(t: number): void {
-    if (this.speakingSince === 0 || t - this.lastVoice > HEARD.stretch) this.speakingSince = t
+  /** She is heard at `t`. `goesOn` tells that she has more to say than a mere sound. */
+  voice(t: number, goesOn = false): void {
+    if (this.speakingSince === 0 || t - this.lastVoice > HEARD.stretch) {
+      this.speakingSince = t
+      this.replies = false
+    }
     this.lastVoice = t
+    this.replies ||= goesOn || t - this.speakingSince > SOUND
   }
 
   /** She pauses. */

@@ -20,9 +20,24 @@ export function otherClip(talk: AvatarTalk): boolean {
   return (active != null && !active.talk) || otherPending(talk)
 }
 
+/** Legs that need so long for a change have a step to take, ms. */
+const ONE_STEP = 250
+
+/**
+ * Whether she is on her way to a stance. One that only brings her home, without a step, gives way to her words: out of
+ * a clip it takes two thirds of a second, and her arms hung as long.
+ */
+function changesStance({ options }: AvatarTalk): boolean {
+  const { transition, footing } = options
+  if (!transition) return false
+  const stands = options.restPose()
+  if (transition.unguided || !footing || POSE_KEYS.some((key) => isChosen(stands[key]))) return true
+  return footing.stepsTime(options.current, transition.target) >= ONE_STEP
+}
+
 /** Whether something else has her body, so that the talk layer has neither her arms nor her hands. */
 export function isBusy(talk: AvatarTalk): boolean {
-  return talk.yielded !== null || talk.options.transition !== null || otherClip(talk) || nodOnly(talk)
+  return talk.yielded !== null || changesStance(talk) || otherClip(talk) || nodOnly(talk)
 }
 
 /** Takes her to Natural, from which she talks. False when she stays as she is. */

@@ -10,7 +10,7 @@ import type { TalkFrame } from '../talk-frame'
 import { STRENGTH } from '../talk-modes'
 import { clauseKind, type Tone } from '../talk-motions'
 import { TURN_BREAKS } from '../turn-breaks'
-import { HEARD, SOUND } from '../voice-times'
+import { HEARD } from '../voice-times'
 import { type ArmMoment, type ClipSegment, clipWindow, poseAt, SEGMENT } from './clip-phrases'
 import { chooseSegment, joinBlend, matchCost, VARIETY } from './motion-graph'
 import { TRAVELS } from './talk-clips'
@@ -68,7 +68,7 @@ export function keepBaseClip(talk: AvatarTalk, frame: TalkFrame): void {
   const { motion } = talk.avatar
   const { t, now, free, talking } = frame
   if (!motion) return
-  if (free && talking && t - talk.speakingSince > SOUND && !talk.pending) goOn(talk, frame)
+  if (free && talking && talk.replies && !talk.pending) goOn(talk, frame)
   const clip = playing(talk)
   if (!clip) talk.phrase = null
   if (free && talk.phrase && !talk.pending && clip && runsOut(talk, talk.phrase, clip, now)) {
@@ -257,6 +257,8 @@ async function begin(
   const { avatar, clipSpring, legsSpring, restHook } = talk
   const motion = avatar.motion!
   talk.stance ??= natural(talk)
+  // The blend out of her stance is slow enough: eased twice, her arms hung through the first words.
+  if (!playing(talk)) clipSpring.reset(clipWeight(talk, t))
   const options: PlayOptions = {
     loop: false,
     now: t * 1000,

@@ -5,7 +5,7 @@ import { nodOnly } from '../body-owner'
 import { clauseAt, isQuestion } from '../gestures/gesture-entry'
 import type { TalkFrame } from '../talk-frame'
 import { CLIPS, type ClauseKind, clauseKind, nextClip, rankClips } from '../talk-motions'
-import { HEARD, SOUND } from '../voice-times'
+import { HEARD } from '../voice-times'
 import { dropClip, play } from './base-clip'
 
 /**
@@ -135,7 +135,7 @@ export function applyClips(talk: AvatarTalk, frame: TalkFrame): void {
   if (clip && !free) dropClip(talk, now)
   else if (clip && !talk.pending) goOn(talk, clip, frame)
   else if (!clip && free && !talk.pending && !talk.avatar.motion?.active) {
-    if (talking && t - talk.speakingSince > SOUND) playOriginal(talk, t)
+    if (talking && talk.replies) playOriginal(talk, t)
   }
 }
 
