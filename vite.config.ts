@@ -37,6 +37,28 @@ function preloads(files: readonly string[]): string {
   ].join('')
 }
 
+/** Parts of the script ask for each other by such a line. */
+const ASKED_FOR = /\bimport\((`\.[^`]+\.js`)\)/g
+
+/** Lets a part that was lost or never came be asked for again: `part` in `src/renderer/patience.ts`. */
+function askAgain(): Plugin {
+  return {
+    name: 'ask-again',
+    enforce: 'post',
+    generateBundle(_, bundle) {
+      let found = 0
+      for (const chunk of Object.values(bundle)) {
+        if (chunk.type !== 'chunk') continue
+        chunk.code = chunk.code.replace(ASKED_FOR, (_, address) => {
+          found++
+          return `import(${address}+(globalThis.partTry??\`\`))`
+        })
+      }
+      if (found === 0) this.error('Parts of the script ask for each other in another way now.')
+    },
+  }
+}
+
 /** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */
 function displayTables(): Plugin {
   return {
@@ -54,7 +76,7 @@ const CALLED_AT_ONCE = '//# allFunctionsCalledOnLoad\n'
 export default defineConfig({
   base: '/page/',
   publicDir: false,
-  plugins: [stageFiles(), displayTables(), shapeTextures()],
+  plugins: [stageFiles(), displayTables(), shapeTextures(), askAgain()],
   worker: { format: 'es' },
   build: {
     outDir: process.env.STAGE_OUT ?? 'dist/page',

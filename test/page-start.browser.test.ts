@@ -145,6 +145,23 @@ describe('the page', () => {
     },
   )
 
+  it('comes without the motions that nobody answers for, and has them as soon as they are there', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    let losses = 2
+    await stage.page.route('**/motions/library.json', (route) =>
+      losses-- > 0 ? route.abort() : route.continue(),
+    )
+    await stage.page.reload()
+    expect(await stage.until('ready')).toMatchObject({ clips: [], catalogue: { clips: [] } })
+    const menu = await stage.page.evaluate(async () => {
+      window.puppy.visible(true)
+      await window.simulation.run(21_000)
+      return window.hostMessages.findLast(({ type }) => type === 'look')?.catalogue
+    })
+    expect(menu).toMatchObject({ clips: expect.arrayContaining([expect.objectContaining({ id: 'wave' })]) })
+    await stage.close()
+  })
+
   it('takes no time away from the app for time alone: she naps after a minute with nobody, not at once', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })
     await stage.until('ready')

@@ -1,4 +1,4 @@
-import { request, unlessSilent } from '../renderer/patience'
+import { lacking, part, request } from '../renderer/patience'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack, PreparedClip } from './clip'
 import { type ClipEntry, localAddress, readMotions } from './motion-library'
@@ -7,12 +7,14 @@ import { checkPack, prepareClip } from './prepare-clip'
 /** Files are asked for again each time, so that a character's update arrives; the host answers from disk. */
 const FRESH: RequestInit = { cache: 'no-cache' }
 
+const codec = part(() => import('./motion-codec'))
+
 /** Fills the player's catalogue from a library file on the page's own host. */
 export async function loadLibrary(player: Avatar3DMotion, address: string): Promise<void> {
   const url = localAddress(address, new URL(location.href))
   if (!url) throw new Error('Motion library must be local')
   const response = await request(url, FRESH)
-  if (!response.ok) throw new Error('Motion library unavailable')
+  if (!response.ok) throw lacking(response, 'Motion library unavailable')
   const { clips, idleFace } = readMotions(await response.json(), url)
   player.idleFace = idleFace
   for (const clip of clips) player.clips.set(clip.id, clip)
@@ -46,7 +48,7 @@ async function fetchPack(entry: ClipEntry): Promise<unknown> {
   const response = await request(entry.url, FRESH)
   if (!response.ok) throw new Error('Could not load motion')
   if (/\.cmo$/i.test(new URL(entry.url).pathname)) {
-    const { decodeMotionClip } = await unlessSilent(import('./motion-codec'))
+    const { decodeMotionClip } = await codec()
     return decodeMotionClip(await response.arrayBuffer())
   }
   return response.json().catch(() => null)

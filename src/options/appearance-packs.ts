@@ -1,4 +1,4 @@
-import { request } from '../renderer/patience'
+import { lacking, request } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 
 /** One thing of a pack that a look may choose. */
@@ -69,7 +69,7 @@ const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
 async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
   const response = await request(address, { cache: 'no-store' })
   if (response.status === 404) return null
-  if (!response.ok) throw new Error('Appearance library could not be read.')
+  if (!response.ok) throw lacking(response, 'Appearance library could not be read.')
   return readPacks(await response.json().catch(() => null), new URL(address, document.baseURI))
 }
 

@@ -1,6 +1,5 @@
 import { HAND_KEYS, isHeld, type LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { PageAddress } from './address'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
@@ -118,8 +117,7 @@ export function resetLook(page: Page): boolean {
 export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
   // These belong to the phone, not to the look.
   const { performance: _performance, playTransitions: _transitions, followCursor: _cursor, ...kept } = look
-  const missing = page.avatar ? missingColours(page.avatar, page.address) : {}
-  const selection = { ...missing, ...kept }
+  const selection = { ...missingColours(page, page.avatar), ...kept }
   page.kept = selection
   post('look', { selection, catalogue: page.studios.catalogue() })
 }
@@ -138,9 +136,10 @@ export function keepAsBefore(page: Page): void {
   post('look', { selection: wholeKept, catalogue: page.studios.catalogue() })
 }
 
-/** The colours of the look that she was to come in, when their list never came: she hasn't given them up. */
-export function missingColours({ appearance }: Avatar3D, { look }: PageAddress): LookSelection {
+/** The colours of the look that she is to come in, as long as their list hasn't come: she hasn't given them up. */
+export function missingColours({ kept, usualLook }: Page, avatar: Avatar3D | null): LookSelection {
+  const { appearance } = avatar ?? {}
   if (!appearance?.indexURL || appearance.packs.length > 0) return {}
-  const colours = Object.entries(look ?? {}).filter(([key]) => key.startsWith('texture:'))
+  const colours = Object.entries(kept ?? usualLook).filter(([key]) => key.startsWith('texture:'))
   return Object.fromEntries(colours) as LookSelection
 }

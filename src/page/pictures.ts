@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import { unlessSilent } from '../renderer/patience'
+import { part } from '../renderer/patience'
 import { lookThumbnail, type ThumbnailOptions } from '../stage/look-thumbnail'
 import { messageOf, store, tellUser } from './bridge'
 import type { Page } from './page'
@@ -14,6 +14,8 @@ const FRAME_LIMIT = 250 // ms
 const NO_PHOTO = 'The photo could not be taken.'
 
 const FLASH = { brightness: 2.2, ms: 260 }
+
+const compositorPart = part(() => import('../stage/compositor'))
 
 const CARD = { usual: 384, least: 64, most: 1024 } // pixels
 
@@ -49,7 +51,7 @@ export class Pictures {
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture
-    const compositor = unlessSilent(import('../stage/compositor')).catch(() => {
+    const compositor = compositorPart().catch(() => {
       throw new Error(NO_PHOTO) // Without a connection its file may not come.
     })
     const [{ Compositor }] = await Promise.all([compositor, image.decode()])

@@ -10,6 +10,7 @@ import { keepAsBefore, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
+import { bringTheRest } from './the-rest'
 import { usualLook } from './usual-look'
 
 const NO_GRAPHICS = 'WebGL is not available'
@@ -38,6 +39,7 @@ export async function startUp(page: Page): Promise<void> {
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
   page.voice.lipSync()
   page.begin()
+  void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
@@ -103,7 +105,8 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
   const comes = await wears(page, avatar, kept ?? page.usualLook)
-  const isWhole = comes && Object.keys(missingColours(avatar, page.address)).length === 0
+  // Nobody misses a colour of hers that they never chose: it comes with the rest.
+  const isWhole = comes && !(kept && Object.keys(missingColours(page, avatar)).length > 0)
   if (!isWhole) tellUser('Her last look could not be loaded')
   if (comes) return
   if (kept && (await wears(page, avatar, page.usualLook))) return

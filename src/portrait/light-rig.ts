@@ -1,5 +1,5 @@
 import { DirectionalLight, Group, Object3D, RectAreaLight, UniformsLib, type Vector3 } from 'three'
-import { unlessSilent } from '../renderer/patience'
+import { part } from '../renderer/patience'
 
 interface AreaLamp {
   readonly name: string
@@ -90,18 +90,13 @@ export class LightRig {
   }
 }
 
-let tables: Promise<void> | undefined
-
 /** Whether sheets of light can be drawn yet. */
 export const hasAreaTables = (): boolean => 'LTC_FLOAT_1' in UniformsLib
 
 /** The tables by which sheets of light are worked out: too large to load for those who don't need them. */
-export function loadAreaTables(): Promise<void> {
-  tables ??= unlessSilent(import('three/addons/lights/RectAreaLightUniformsLib.js'))
-    .then(({ RectAreaLightUniformsLib }) => RectAreaLightUniformsLib.init())
-    .catch((error: unknown) => {
-      tables = undefined // Whoever needs them next asks again.
-      throw error
-    })
-  return tables
+export async function loadAreaTables(): Promise<void> {
+  const { RectAreaLightUniformsLib } = await tables()
+  if (!hasAreaTables()) RectAreaLightUniformsLib.init()
 }
+
+const tables = part(() => import('three/addons/lights/RectAreaLightUniformsLib.js'))

@@ -149,6 +149,8 @@ export class Avatar3D {
   /** The rotations that head, neck, chest and eyes are turned from; renewed with every written pose. */
   readonly baseQuaternions = new Map<Object3D, Quaternion>()
   textureLimit = 4096
+  /** What never answered while she was loaded, and she could begin without. Each asks for it again. */
+  missing: (() => Promise<void>)[] = []
   /** Marks of the load, each a name and the whole milliseconds since it began. */
   loadTimings: string[] = []
 

@@ -16,7 +16,7 @@ import { AvatarArmShape } from '../skin/volume/avatar3d-arm-shape'
 import { AvatarHipCorrective } from '../skin/volume/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/volume/avatar3d-volume'
 import type { LayerMakers } from './layer-makers'
-import { unlessSilent } from './patience'
+import { part } from './patience'
 import { AvatarResources } from './textures/residency'
 import { prepareKTX2 } from './textures/texture-decoder'
 import { startCompiling } from './warm-up'
@@ -46,7 +46,7 @@ export const LAYERS: LayerMakers = {
       paintSweater: avatar.garmentFit?.paintSweater,
     }
     if (!wantsPortrait(avatar.model!)) return new Avatar3DAppearance(avatar, layers)
-    const { makePortrait } = await unlessSilent(import('../portrait/make-portrait'))
+    const { makePortrait } = await portrait()
     return new Avatar3DAppearance(avatar, { ...layers, portrait: await makePortrait(avatar) })
   },
   options: (avatar, library) =>
@@ -59,7 +59,9 @@ export const LAYERS: LayerMakers = {
   poseDirector: async (avatar) => (await late()).poseDirector(avatar),
 }
 
-const late = async () => (await unlessSilent(import('./late-layers'))).LATE_LAYERS
+const portrait = part(() => import('../portrait/make-portrait'))
+const lateLayers = part(() => import('./late-layers'))
+const late = async () => (await lateLayers()).LATE_LAYERS
 
 // Every character needs them: they come while the page starts. Whoever finds them missing asks again, and tells.
 late().catch(() => {})

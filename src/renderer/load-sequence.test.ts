@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import type { LayerMakers } from './layer-makers'
 import { loadCharacter } from './load-sequence'
+import { Unanswered } from './patience'
 import { noRig } from './rig/rig'
 
 /** A triangle hung on a bone, with dots in its names, as an artist's export has them. */
@@ -36,6 +37,7 @@ const blank = (): Avatar3D =>
     model: null,
     disposed: false,
     loadTimings: [],
+    missing: [],
     morphMeshes: [],
     baseQuaternions: new Map(),
     channels: new Map(),
@@ -133,6 +135,24 @@ describe('loading a character', () => {
     expect(console.warn).toHaveBeenCalledWith(label, expect.any(String))
     expect(avatar.bounds.isEmpty()).toBe(false)
     expect(asked.includes('inertia')).toBe(label === '3D motions:')
+  })
+
+  it('can ask again for motions and packs that never came, not for damaged ones', async () => {
+    const { make } = recorded()
+    let isSilent = true
+    const answer = async <T>(come: T) => {
+      if (isSilent) throw new Unanswered('Nobody there')
+      return come
+    }
+    const motion = { dispose() {} }
+    const appearance = { updateBodyMasks() {}, loadPacks: () => answer(undefined) }
+    const silent = { ...make, motion: () => answer(motion), appearance: () => appearance }
+    const avatar = await loadCharacter(blank(), address(LIBRARY), ALL, silent as unknown as LayerMakers)
+    expect(avatar.missing).toHaveLength(2)
+    isSilent = false
+    for (const bring of avatar.missing) await bring()
+    expect(avatar.motion).toBe(motion)
+    expect((await loadCharacter(blank(), address(LIBRARY), ALL, make)).missing).toEqual([])
   })
 
   it('loads a model without a library, and one without any layer', async () => {

@@ -9,6 +9,7 @@ import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { fetchFile, fetchPatiently } from './model-files'
+import { Unanswered } from './patience'
 import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
@@ -271,14 +272,28 @@ async function firstResources(
 const firstSize = ({ performance = 'balanced', pixels = 800 }: LoadOptions) => [performance, pixels] as const
 
 /** Never fails: without her packs she keeps the look of her model. */
-async function loadPacks({ appearance }: Avatar3D, library: string | undefined, mark: Mark): Promise<void> {
-  if (!library) return
-  try {
-    await appearance?.loadPacks(library)
-  } catch (error) {
-    if (appearance) appearance.status = messageOf(error)
-  }
+async function loadPacks(avatar: Avatar3D, library: string | undefined, mark: Mark): Promise<void> {
+  const { appearance } = avatar
+  if (!library || !appearance) return
+  const load = () => appearance.loadPacks(library)
+  await orLater(avatar, load, (error) => {
+    appearance.status = messageOf(error)
+  })
   mark('packs')
+}
+
+/** Brings what she can begin without. When nobody answers, it is asked for again while she lives. */
+async function orLater(
+  avatar: Avatar3D,
+  bring: () => Promise<void>,
+  tell: (error: unknown) => void,
+): Promise<void> {
+  try {
+    await bring()
+  } catch (error) {
+    tell(error)
+    if (error instanceof Unanswered) avatar.missing.push(bring)
+  }
 }
 
 /** Out of the rest pose into her natural stance, which is what she returns to from then on. */
@@ -303,9 +318,12 @@ async function buildMotion(
 ): Promise<void> {
   const { options } = avatar
   if (!options || !motionLibrary || !make.motion) return
-  const motion = await orWarn('3D motions:', () => make.motion!(options, motionLibrary))
-  if (avatar.disposed) motion?.dispose()
-  else avatar.motion = motion
+  const load = async () => {
+    const motion = await make.motion!(options, motionLibrary)
+    if (avatar.disposed) motion.dispose()
+    else avatar.motion = motion
+  }
+  await orLater(avatar, load, (error) => warn('3D motions:', error))
 }
 
 /** Hands, talking, the easing of arms and held poses. Each may fail alone. */

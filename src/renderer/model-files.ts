@@ -1,5 +1,5 @@
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { request } from './patience'
+import { lacking, request } from './patience'
 
 type Load = (
   address: string,
@@ -44,6 +44,6 @@ export function fetchPatiently(
 /** A file of a model. Rejects when there is none. */
 export async function fetchFile(address: string): Promise<Response> {
   const file = await request(address)
-  if (!file.ok) throw new Error(`No file at ${address} (${file.status})`)
+  if (!file.ok) throw lacking(file, `No file at ${address} (${file.status})`)
   return file
 }

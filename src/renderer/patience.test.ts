@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { request, Unanswered } from './patience'
+import { part, request, Unanswered } from './patience'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -55,10 +55,35 @@ it('takes a file that needs a minute, and what waits behind it on a slow line', 
 it.each([
   ['says nothing', never],
   ['stops in the middle', slowFile(3, 30_000)],
+  ['is lost on the way', () => Promise.reject(new TypeError('Load failed'))],
 ])('asks once more for a file that %s, and then goes without it', async (_, file) => {
   const asked = serve({ file })
   const lost = expect(request('file')).rejects.toThrow(Unanswered)
   await vi.advanceTimersByTimeAsync(20_000)
   await lost
   expect(asked).toHaveLength(2)
+})
+
+it('asks a server that stumbles a second time, and takes its word when it says that there is no such file', async () => {
+  const answers = [503, 200]
+  const asked = serve({
+    late: async () => new Response('here', { status: answers.shift() }),
+    none: async () => new Response('', { status: 404 }),
+  })
+  expect(await (await request('late')).text()).toBe('here')
+  expect((await request('none')).status).toBe(404)
+  expect(asked).toEqual(['late', 'late', 'none'])
+})
+
+it('asks for a part of the code until it comes, at another address each time, and then no more', async () => {
+  const addresses: unknown[] = []
+  const code = part(() => {
+    addresses.push(globalThis.partTry)
+    return addresses.length < 3 ? new Promise<string>(() => {}) : Promise.resolve('code')
+  })
+  const lost = Promise.all([code(), code()].map((one) => expect(one).rejects.toThrow(Unanswered)))
+  await vi.advanceTimersByTimeAsync(20_000)
+  await lost
+  expect([await code(), await code()]).toEqual(['code', 'code'])
+  expect(new Set(addresses).size).toBe(3)
 })

@@ -65,18 +65,43 @@ export async function withinAwake<T>(ms: number, work: Promise<T>, message: stri
 /** Nothing is known to be wrong with what was asked for: it may come the next time. */
 export class Unanswered extends Error {}
 
+const NEVER_CAME = 'A file of hers never arrived.'
+
 /** Bytes and answers that have come, of all files together. */
 let heard = 0
+export const bytesHeard = (): number => heard
+
+declare global {
+  /** Ends the address of each part of the code that is asked for; the build writes it there. Undefined until one was lost. */
+  var partTry: string | undefined
+}
 
 /** Something that comes over the line and tells nothing on its way. Rejects when all is silent for too long. */
 export const unlessSilent = <T>(coming: Promise<T>): Promise<T> =>
-  withinAwake(SILENCE, coming, 'A file of hers never arrived.', { pulse: () => heard })
+  withinAwake(SILENCE, coming, NEVER_CAME, { pulse: bytesHeard }).catch((error) => {
+    // A browser asks for a script only once, be it lost or silent: the next try needs another address.
+    globalThis.partTry = `?${Date.now()}`
+    throw error
+  })
 
 /**
- * Fetches a file whole, as `fetch` does otherwise. It asks once more for one that is lost on the way or never comes: for
- * one lost picture she wouldn't come at all, and without the list of her colours her look would forget them.
+ * Fetches a file whole, as `fetch` does otherwise. It asks once more for one that is lost on the way, never comes or makes
+ * the server stumble: for one lost picture she wouldn't come at all. Rejects only when the file can't be reached.
  */
-export const request: typeof fetch = (...file) => fetchWhole(...file).catch(() => fetchWhole(...file))
+export const request: typeof fetch = async (...file) => {
+  const first = await fetchWhole(...file).catch(() => null)
+  if (first && first.status < 500) return first
+  return fetchWhole(...file).catch(unreachable)
+}
+
+/** What to fail with when an answer brings no file. A server that stumbles may have it the next time. */
+export const lacking = ({ status }: Response, message: string): Error =>
+  status < 500 ? new Error(message) : new Unanswered(message)
+
+/** The browser's own words for it, such as "Load failed", are for the log. */
+function unreachable(cause: unknown): never {
+  throw cause instanceof Unanswered ? cause : new Unanswered(NEVER_CAME, { cause })
+}
 
 async function fetchWhole(...[address, init]: Parameters<typeof fetch>): Promise<Response> {
   const givenUp = new AbortController()
@@ -95,4 +120,22 @@ async function receive(response: Response): Promise<Response> {
   const copy = response.ok && response.clone().body?.getReader()
   if (copy) for (let piece = await copy.read(); !piece.done; piece = await copy.read()) heard++
   return response
+}
+
+/**
+ * A part of the page's code, which comes when it is first needed. One that is lost or never comes is asked for once more,
+ * and again by whoever needs it next.
+ */
+export function part<Code>(load: () => Promise<Code>): () => Promise<Code> {
+  let here: Promise<Code> | null = null
+  const ask = () => unlessSilent(load())
+  return () => {
+    here ??= ask()
+      .catch(ask)
+      .catch((error) => {
+        here = null
+        return unreachable(error)
+      })
+    return here
+  }
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { NativeSpeechPlayback, type SpeechRequest } from './lip-sync'
 import type { VisemeFrame } from './speech-analysis'
 import type { SpeechPacket } from './speech-packet'
@@ -122,6 +122,24 @@ describe('NativeSpeechPlayback', () => {
     speech.accept(slice(5, 1, { epoch: 'b' }))
     answer({ ready: true })
     expect(packets()).toHaveLength(2)
+  })
+
+  it('gives up a worker that owes an answer for too long, and never one that is idle', async () => {
+    vi.useFakeTimers()
+    const { speech, statuses, answer, packets } = player()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(statuses).toEqual(['lip sync amplitude fallback'])
+    speech.accept(slice(0))
+    answer({ ready: false })
+    await vi.advanceTimersByTimeAsync(60_000) // Its model is on its way: that the worker waits for by itself.
+    answer({ ready: true })
+    answer({ epoch: 'a', generation: packets()[0]!.generation, frames: [] })
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(statuses.at(-1)).toBe('lip sync model ready')
+    speech.accept(slice(1))
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(statuses.at(-1)).toBe('lip sync amplitude fallback')
+    vi.useRealTimers()
   })
 
   it('keeps a long reply that arrives at once to its end', () => {

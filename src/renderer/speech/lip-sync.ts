@@ -1,4 +1,5 @@
 import type { Viseme } from '../face/face-channels'
+import { afterAwake, bytesHeard } from '../patience'
 import type { VisemeFrame } from './speech-analysis'
 import { isPlayable, MOST_SAMPLES, type SpeechPacket } from './speech-packet'
 import { NativeSpeechTimeline } from './speech-timeline'
@@ -26,10 +27,13 @@ export interface LipSyncSample {
 /** What the page sends to the speech worker. */
 export type SpeechRequest = (SpeechPacket & { readonly generation: number }) | { readonly type: 'reset' }
 
-/** What the speech worker answers: once that it is ready, then one result for each packet, in order. */
+/** What the speech worker answers: that it runs, that it has its model, then one result for each packet, in order. */
 export type SpeechAnswer =
-  | { readonly ready: true }
+  | { readonly ready: boolean }
   | { readonly epoch: string; readonly generation: number; readonly frames: readonly VisemeFrame[] }
+
+/** How long a worker may owe an answer. Its model's file is waited for by the worker itself. */
+const SILENCE = 8000 // ms awake
 
 interface PlaybackSettings {
   readonly createWorker: () => Worker
@@ -51,6 +55,9 @@ export class NativeSpeechPlayback {
   private readonly onStatus: (status: string) => void
   private worker: Worker | null = null
   private ready = false
+  /** Answers that the worker owes, and what gives it up when none comes. */
+  private owed = 0
+  private patience: (() => void) | null = null
   /** Packets that wait until the worker has its model. */
   private waiting: SpeechPacket[] = []
   /** Raised at every reset: what was asked before it is stale. */
@@ -109,6 +116,7 @@ export class NativeSpeechPlayback {
   private send(packet: SpeechPacket): void {
     const { pcm, rate, playAt, epoch } = packet
     this.post({ pcm, rate, playAt, epoch, generation: this.generation }, [pcm.buffer])
+    this.owe(1)
   }
 
   private post(request: SpeechRequest, transfer: Transferable[] = []): void {
@@ -119,9 +127,20 @@ export class NativeSpeechPlayback {
     }
   }
 
+  /** Every answer counts as a sign of life: the time begins anew. */
+  private owe(answers: number): void {
+    this.owed = this.worker ? Math.max(0, this.owed + answers) : 0
+    if (answers > 0 && this.patience) return
+    this.patience?.()
+    const giveUp = () => this.fail()
+    this.patience = this.owed > 0 ? afterAwake(SILENCE, giveUp, { pulse: bytesHeard }) : null
+  }
+
   private receive(answer: SpeechAnswer): void {
     if (!this.worker) return
+    this.owe(-1)
     if ('ready' in answer) {
+      if (!answer.ready) return
       this.ready = true
       this.onStatus('lip sync model ready')
       const packets = this.waiting
@@ -150,6 +169,7 @@ export class NativeSpeechPlayback {
       this.worker.onmessage = ({ data }: MessageEvent<SpeechAnswer>) => this.receive(data)
       this.worker.onerror = () => this.fail()
       this.worker.onmessageerror = () => this.fail()
+      this.owe(1)
     } catch {
       this.fail()
     }
@@ -159,5 +179,6 @@ export class NativeSpeechPlayback {
     this.worker?.terminate()
     this.worker = null
     this.ready = false
+    this.owe(0)
   }
 }

@@ -7,6 +7,7 @@ const answer = (message: SpeechAnswer): void => self.postMessage(message)
 
 /** Finds the mouth shapes in reply audio, off the page's thread. */
 async function start(): Promise<void> {
+  answer({ ready: false })
   const response = await request(modelUrl)
   if (!response.ok) throw new Error('Lip-sync model unavailable')
   const analysis = new NativeSpeechAnalysis(await response.arrayBuffer())

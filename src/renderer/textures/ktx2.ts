@@ -1,4 +1,4 @@
-import type { WebGLRenderer } from 'three'
+import { LoadingManager, type WebGLRenderer } from 'three'
 import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 
 /** The fields that the loader hands its workers; its type leaves them out. */
@@ -13,7 +13,9 @@ interface DecoderSetup {
  * its workers start from the page's own file instead of a blob. For the texture decoder alone.
  */
 export async function createKtx2Loader(renderer: WebGLRenderer, workers: number): Promise<KTX2Loader> {
-  const loader = new KTX2Loader().setWorkerLimit(workers).detectSupport(renderer)
+  // Asked for again at the same address, a file that never came would be waited for once more.
+  const files = new LoadingManager().setURLModifier((address) => address + (globalThis.partTry ?? ''))
+  const loader = new KTX2Loader(files).setWorkerLimit(workers).detectSupport(renderer)
   await loader.init()
   const setup = loader as unknown as DecoderSetup
   setup.workerPool.setWorkerCreator(() => {

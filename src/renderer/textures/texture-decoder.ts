@@ -1,7 +1,7 @@
 import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 import { fetchFile } from '../model-files'
-import { unlessSilent, withinAwake } from '../patience'
+import { part, unlessSilent, withinAwake } from '../patience'
 
 /** A worker that can't start never answers. */
 const PATIENCE = 12_000 // ms awake
@@ -14,6 +14,8 @@ interface Decoder {
   running: number
   retired: boolean
 }
+
+const ktx2 = part(() => import('./ktx2'))
 
 /** One per renderer: each has workers of its own. Made for the first compressed texture. */
 const decoders = new WeakMap<WebGLRenderer, Decoder>()
@@ -58,7 +60,7 @@ async function decode(
   decoder.running++
   const decoded = decoder.loader.then((loader) => parse(loader, file))
   try {
-    await unlessSilent(decoder.loader)
+    await decoder.loader
     return await withinAwake(timeout, decoded, 'Texture decode timed out')
   } catch (error) {
     // One that came too late is nobody's.
@@ -84,7 +86,10 @@ export function disposeKTX2(renderer: WebGLRenderer): void {
 }
 
 function startDecoder(renderer: WebGLRenderer): Decoder {
-  const loader = import('./ktx2').then(({ createKtx2Loader }) => createKtx2Loader(renderer, WORKERS))
+  const loader = ktx2().then(({ createKtx2Loader }) => {
+    const make = () => unlessSilent(createKtx2Loader(renderer, WORKERS))
+    return make().catch(make)
+  })
   const decoder: Decoder = { loader, running: 0, retired: false }
   decoders.set(renderer, decoder)
   return decoder

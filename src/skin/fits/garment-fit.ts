@@ -1,6 +1,10 @@
-import { unlessSilent } from '../../renderer/patience'
+import { part } from '../../renderer/patience'
 import type { GarmentFit } from '../../renderer/slots'
 import { sarahFit } from './sarah'
+
+const iselda = part(() => import('./iselda'))
+const mingMei = part(() => import('./ming-mei'))
+const voza = part(() => import('./voza'))
 
 /**
  * What makes someone's clothes fit; null for clothes that do as they come. Each loads only its own part,
@@ -11,11 +15,11 @@ export function garmentFit(clothes: string | undefined): Promise<GarmentFit> | n
     case 'sarah':
       return Promise.resolve(sarahFit)
     case 'iselda':
-      return unlessSilent(import('./iselda')).then(({ iseldaFit }) => iseldaFit)
+      return iselda().then(({ iseldaFit }) => iseldaFit)
     case 'ming-mei':
-      return unlessSilent(import('./ming-mei')).then(({ mingMeiFit }) => mingMeiFit)
+      return mingMei().then(({ mingMeiFit }) => mingMeiFit)
     case 'father':
-      return unlessSilent(import('./voza')).then(({ vozaFit }) => vozaFit)
+      return voza().then(({ vozaFit }) => vozaFit)
     default:
       return null
   }

@@ -1,4 +1,5 @@
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { Unanswered } from '../../renderer/patience'
 import { type ArmMeasure, ArmTracker, armMeasure, clipPlaces } from '../gestures/arm-measure'
 import type { TalkMode } from '../talk-modes'
 import { enabledMotions, MOTION_IDS, TALK_MOTIONS } from '../talk-motions'
@@ -47,6 +48,8 @@ export class TalkClips {
   /** Only the newest run goes on. */
   private run = 0
   private readonly unreadable = new Set<string>()
+  /** Those of them that only never came. */
+  private readonly lost = new Set<string>()
   private readonly measured = new Map<string, { features: ClipFeatures; phrases: ClipSegment[] }>()
   private graph: { readonly key: string; readonly phrases: readonly ClipSegment[] } = { key: '', phrases: [] }
   private arms: { readonly measure: ArmMeasure | null; readonly tracker: ArmTracker | null } | null = null
@@ -101,12 +104,22 @@ export class TalkClips {
     const { clock } = this
     if (run !== this.run) return
     const id = ids.find((one) => !this.unreadable.has(one) && !this.isReady(one))
-    if (!id) return
+    if (!id) {
+      this.forgetLosses()
+      return
+    }
     if (waited < WAIT.most && clock.now() / 1000 - this.wishes.lastVoice < MID_WORD) {
       clock.later(() => this.step(ids, run, waited + WAIT.gap), WAIT.gap)
       return
     }
     this.read(id).finally(() => clock.later(() => this.step(ids, run, 0), WAIT.next))
+  }
+
+  /** What never came is asked for again when she next finds nothing to talk with. */
+  private forgetLosses(): void {
+    this.fetched = this.lost.size === 0
+    for (const id of this.lost) this.unreadable.delete(id)
+    this.lost.clear()
   }
 
   /** Reads the first two of these that she has, so that her first clip need not be waited for. */
@@ -118,8 +131,9 @@ export class TalkClips {
     try {
       await this.avatar.motion?.prepare(id)
       if (this.features(id)) return
-    } catch {
+    } catch (error) {
       // She talks with the others.
+      if (error instanceof Unanswered) this.lost.add(id)
     }
     this.unreadable.add(id)
   }
@@ -178,7 +192,9 @@ export class TalkClips {
   private bones(): NonNullable<typeof this.arms> {
     if (this.arms) return this.arms
     const { avatar } = this
-    const measure = avatar.motion ? armMeasure(avatar, avatar.motion.torsoRig()) : null
+    // Her motions may be later than she is.
+    if (!avatar.motion) return { measure: null, tracker: null }
+    const measure = armMeasure(avatar, avatar.motion.torsoRig())
     const tracker = measure && avatar.options ? new ArmTracker(measure, avatar.options) : null
     this.arms = { measure, tracker }
     return this.arms

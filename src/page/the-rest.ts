@@ -1,0 +1,32 @@
+import type { Avatar3D } from '../renderer/avatar3d'
+import { missingColours } from './choose'
+import type { Page } from './page'
+import { sleep } from './sleep'
+
+/** How long whoever was silent is left in peace. */
+const AGAIN = 20_000 // ms
+
+/**
+ * Asks again for what never answered as she came, her motions or her colours, while somebody sees her without them.
+ * When it is there she puts on the colours that she was to come in, and the app's menus offer the rest.
+ */
+export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> {
+  const { missing } = avatar
+  while (missing.length > 0) {
+    await sleep(AGAIN)
+    if (avatar.disposed) return
+    if (!page.visible || document.hidden) continue
+    const colours = missingColours(page, avatar)
+    const [bring] = missing
+    try {
+      await bring()
+    } catch {
+      missing.push(missing.shift()!)
+      continue
+    }
+    missing.shift()
+    avatar.options?.select({ ...colours, ...avatar.options.selection })
+    page.studios.tellMenus()
+    page.loop.repaint()
+  }
+}
