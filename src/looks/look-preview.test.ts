@@ -78,6 +78,17 @@ describe('the try-on', () => {
     expect([avatar.options.selection, preview.session, room.kept]).toEqual([WORN, null, null])
   })
 
+  it('waits with a look until she has stood up to show it', async () => {
+    let stands = () => {}
+    const { preview, avatar } = fittingRoom({ standUp: () => new Promise((done) => (stands = done)) })
+    const shown = preview.another({ prompt: 'opera' })
+    await settled()
+    expect(avatar.options.selection).toBe(WORN)
+    stands()
+    await shown
+    expect(preview.state.preview).toBe(true)
+  })
+
   it('says when the batch is at its end, and then composes a fresh one of the same words', async () => {
     const { preview } = room
     await preview.generate({

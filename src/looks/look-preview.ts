@@ -251,6 +251,7 @@ export class LookPreview {
   ): Promise<boolean> {
     const before = avatar.options?.selection.body
     const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
+    await this.host.standUp?.(avatar, valid)
     if (!valid()) {
       prepared.dispose()
       return false

@@ -1,5 +1,6 @@
 import type { NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
+import type { Bearing } from '../skeleton/bearing'
 import { post } from './bridge'
 import { noteWalk } from './last-change'
 import type { Page } from './page'
@@ -7,6 +8,7 @@ import { sleep } from './sleep'
 import { STANDING } from './usual-look'
 
 const START_WITHIN = 8000 // ms
+const UP_WITHIN = 8000 // ms
 const CHECK_EVERY = 50 // ms
 
 /** Carries out what an agent asks. Done once it shows; fails with a message for the user. */
@@ -88,6 +90,21 @@ export function getUp({ avatar, studios, usualLook }: Page): boolean {
   const { options } = avatar ?? {}
   if (!options?.footing?.sits(options.stance())) return false
   return studios.choose('body', usualLook.body || STANDING, { automatic: true })
+}
+
+/** What she stays in to show new clothes. On the floor they would come on a heap. */
+const SHOWS_IN: readonly Bearing[] = ['stance', 'chair']
+
+/** Gets her up from the floor; done once she is on her feet, or nobody waits for it any more. */
+export async function standUp(page: Page, wanted: () => boolean): Promise<void> {
+  const { avatar } = page
+  const options = avatar?.options
+  const footing = options?.footing
+  if (!footing) return
+  if (!SHOWS_IN.includes(footing.bearing(options.stance()))) getUp(page)
+  const isUp = () => wayOf(avatar) === null || !footing.sits(options.current)
+  const end = performance.now() + UP_WITHIN
+  while (wanted() && !isUp() && performance.now() < end) await sleep(CHECK_EVERY)
 }
 
 /** Moves her by itself, as a conversation suggests; whatever it doesn't know, it leaves. */

@@ -8,7 +8,7 @@ import { myPosesStore, ofLibrary } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
-import { getUp } from './agent'
+import { getUp, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
 import { keepForNextTime, leaveStanceProp } from './choose'
 import { express } from './face-commands'
@@ -32,6 +32,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       defaults: () => page.usualLook,
       decide: patiently(page),
       prepare: (avatar, selection, valid) => prepareTryOn(page, avatar, selection, valid),
+      standUp: (_, valid) => standUp(page, valid),
       apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
       release: () => studios.releasePoseControl(),
       async persist(avatar, selection) {
