@@ -1,6 +1,6 @@
 import { clamp, mix, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
-import { add, pointAt, type Vec3 } from '../forms/vec3'
+import { add, mix3, normalize, pointAt, type Vec3 } from '../forms/vec3'
 import type { Look, ShapeOffsets, Surface } from '../gltf/model'
 import { type Picture, toSrgb } from '../gltf/png'
 import { type FlatMesh, layFlat } from '../mesh/atlas'
@@ -49,7 +49,7 @@ const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
 const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
 
 /** How strongly shade takes red, green and blue: on cream it is warm, on her honey it would turn red. */
-const SHADE = { cream: [0.74, 0.87, 1], honey: [0.88, 0.88, 0.88] } as const
+const SHADE = { cream: [0.64, 0.88, 1.16], honey: [0.88, 0.88, 0.88] } as const
 
 export interface Furry {
   readonly flat: FlatMesh
@@ -155,6 +155,7 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
 }
 
 const LAYERS = 4
+const WHITE: Vec3 = [1, 1, 1]
 /** How much the hairs cover in the lowest layer and in the highest: they thin out towards their tips. */
 const COVER = [1, 0.45] as const
 /** Share of the skin's triangles that the fur keeps: its edges are soft, so that fewer don't show. */
@@ -163,6 +164,13 @@ const KEPT = 0.4
 const SLIDE = 0.02
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
+/**
+ * Hairs catch light that passes the skin below them: towards their tips they are shaded as if they faced more this way,
+ * up and ahead, by so much. It draws a soft light along her edges, and tells one tuft from the next.
+ */
+const CATCHES = { light: [-0.2, 0.6, 0.77] as Vec3, share: 0.36 }
+/** How dark her hairs are at their roots, red, green and blue: light that gets there has turned warm. */
+const ROOTS: Vec3 = [0.8, 0.76, 0.72]
 /** How far over the skin the lowest layer starts, metres: with fewer triangles it would cut through round places. */
 const LIFT = 0.0003
 /** Shorter hair than this (metres) is paint only: thinner sheets sink into round places, and leave scraps of skin bare. */
@@ -194,6 +202,7 @@ export async function furOf(
   const source = from.map((vertex) => flat.source[vertex])
   const count = source.length
   const positions = new Float64Array(count * 3 * LAYERS)
+  const normals = new Float64Array(count * 3 * LAYERS)
   const colours = new Float32Array(count * 4 * LAYERS)
   const triangles = new Uint32Array(base.triangles.length * LAYERS)
   for (let layer = 0; layer < LAYERS; layer++) {
@@ -206,8 +215,9 @@ export async function furOf(
         LIFT + length * height * (1 - 0.35 * height),
       )
       positions.set(add(up, lean, length * 0.85 * height * height), (i * LAYERS + layer) * 3)
-      const light = mix(0.82, 1, height)
-      colours.set([light, light, light, mix(...COVER, height)], (i * LAYERS + layer) * 4)
+      colours.set([...mix3(ROOTS, WHITE, height), mix(...COVER, height)], (i * LAYERS + layer) * 4)
+      const facing = mix3(pointAt(sheet.surface.normals, vertex), CATCHES.light, CATCHES.share * height)
+      normals.set(normalize(facing), (i * LAYERS + layer) * 3)
     })
     base.triangles.forEach((vertex, t) => {
       triangles[layer * base.triangles.length + t] = vertex * LAYERS + layer
@@ -218,7 +228,7 @@ export async function furOf(
   const followed = follow(onAllLayers(source), sheet)
   const uvs = copied(onAllLayers(from), flat.uvs, 2, new Float32Array(count * LAYERS * 2))
   const shapes = followed.shapes && moving(followed.shapes)
-  return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes }
+  return { ...followed, look, mesh: { positions, triangles }, normals, colours, uvs, shapes }
 }
 
 /** The face shapes that move long hair at all, without their shading: hair hides it, and each costs memory. */

@@ -113,8 +113,14 @@ const ROWS: readonly (readonly [number, number])[] = [
   [46, 1.042],
   [56, 1.042],
 ]
-const RIM_ROWS = 6
 const EDGE_ROW = 2
+/**
+ * How broad the dark rim is, in degrees of the rows: like lashes, above and towards the outer corner. Even all round, it
+ * would be a ring drawn about her eye.
+ */
+const RIM = { inner: 4.6, outer: 6.4, below: 2.4 } as const
+/** The rows that a shut lid's broader rim spreads. */
+const RIM_ROWS = 6
 /** How much flatter than the ball a shut lid lies in its middle. */
 const SHUT_FLATNESS = 0.2
 /**
@@ -145,7 +151,7 @@ export interface Lid {
   readonly shown: Float64Array
   /** It laid flat as it is then, in one piece. */
   readonly unrolled: Mesh
-  /** How much of the dark rim each vertex wears, 0..1. */
+  /** How far inside the dark rim each vertex lies, in degrees around the eye; outside it negative. */
   readonly rim: readonly number[]
   /** How far each vertex lies from the lid's edge, in degrees around the eye. */
   readonly away: readonly number[]
@@ -167,10 +173,12 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
     Float64Array.from(sheet.places.flatMap(([u, v]) => [...sub(point(u, v, to), point(u, v, from))]))
   const shapes = new Map([...LID_POSES[side]].map(([shape, pose]) => [shape, offsets(OPEN, pose)] as const))
   shapes.set(LIDS_TIGHT, offsets(CLOSED, TIGHT))
-  const rim = sheet.places.map(([u, v]) =>
-    Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
-  )
   const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
+  const rim = sheet.places.map(([u], i) => {
+    const across = (u * 2 - 1) * WIDEST
+    const broad = upper ? mix(RIM.inner, RIM.outer, smoothstep(-CORNERS, CORNERS, across * side)) : RIM.below
+    return mix(broad, away[0], pastCorner(across)) - away[i]
+  })
   const showing = (upper ? 'eyeBlink' : 'cheekSquint') + name
   const shown = shapes.get(showing)!
   const unrolled = sheet.places.flatMap(([u, v]) => {

@@ -41,7 +41,12 @@ const lightOn = (point: Vec3, normal: Vec3): number =>
 /** Where most light comes from, whichever way she is turned: from above and ahead, a little to both sides. */
 const LAMPS: readonly Vec3[] = [-0.45, 0, 0.45].map((x) => normalize([x, 0.75, 0.7]))
 /** How far shadows reach (metres, in steps that grow), how soft they are, and how much light they take. */
-const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.7, depth: 0.8 }
+const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.7, depth: 0.72 }
+/**
+ * What is so far off (metres) leaves so much of the light: her head would darken all of her bib, and it was grey below a
+ * cream muzzle. As it is, the shade is deepest under her chin.
+ */
+const FAR = { from: 0.045, to: 0.12, leaves: 0.7 }
 
 /** The soft shadow that her head throws on her chest and her body on her legs: 1 in the light. */
 function lampLight(point: Vec3, normal: Vec3): number {
@@ -49,8 +54,10 @@ function lampLight(point: Vec3, normal: Vec3): number {
   let light = 0
   for (const lamp of LAMPS) {
     let free = 1
-    for (let t = SHADOW.from; t < SHADOW.to; t *= SHADOW.growth)
-      free = Math.min(free, BARE_HEADED(...add(start, lamp, t)) / (SHADOW.softness * t))
+    for (let t = SHADOW.from; t < SHADOW.to; t *= SHADOW.growth) {
+      const past = BARE_HEADED(...add(start, lamp, t)) / (SHADOW.softness * t)
+      free = Math.min(free, past + FAR.leaves * smoothstep(FAR.from, FAR.to, t))
+    }
     light += mix(1, clamp(free), smoothstep(-0.1, 0.5, dot(normal, lamp))) / LAMPS.length
   }
   // Her feet come out from under her when she sits, and shade must not come along as dirt.
@@ -239,7 +246,7 @@ export function lidSheets(): FurSheet[] {
       })),
       openness: away.map((far) => mix(0.9, 0.84, smoothstep(20, 50, far))),
       paint: ({ point, normal, blend }) => {
-        const dark = smoothstep(0.3, 0.7, blend(rim))
+        const dark = smoothstep(-1.2, 1, blend(rim))
         return { colour: mix3(coatColour(point, normal), PALETTE.eyeRim, dark), cream: -0.05 }
       },
     }
