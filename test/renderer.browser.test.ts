@@ -97,6 +97,29 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
     expect(orbit).toEqual({ yaw: 3, pitch: 0 })
   })
 
+  it('keeps the colours of a plain light in those of a studio', async () => {
+    const strengths = await stage.page.evaluate(({ width, height }) => {
+      const { her, pixels } = window as unknown as Bench
+      const worn = her.options!.selection
+      const strengthIn = (lighting: string) => {
+        her.options!.select({ ...worn, lighting })
+        const data = pixels(null, width / 2, height / 2)
+        let [strength, covered] = [0, 0]
+        for (let at = 0; at < data.length; at += 4) {
+          if (data[at + 3]! < 255) continue
+          const channels = [...data.subarray(at, at + 3)]
+          strength += Math.max(...channels) - Math.min(...channels)
+          covered++
+        }
+        return strength / covered
+      }
+      const [plain, ...studio] = ['classic', 'soft', 'studio'].map(strengthIn)
+      her.options!.select({ ...worn })
+      return studio.map((strength) => strength / plain!)
+    }, SIZE)
+    for (const strength of strengths) expect(strength).toBeGreaterThan(0.8)
+  })
+
   it('looks as before when the graphics card comes back to her', async () => {
     const { before, after, errors } = await stage.page.evaluate(async ({ width, height }) => {
       const { her, pixels } = window as unknown as Bench

@@ -57,7 +57,13 @@ async function furryPieces(skin: Skin): Promise<Piece[]> {
   const sheets = [bodySheet(skin, body), ...earSheets(), faceSheet(skin, head), ...lidSheets()]
   const { furry, picture } = paintCoat(sheets)
   const coat = { path: 'coat.ktx2', type: 'image/ktx2' as const, bytes: await ktx2(picture) }
-  const under: Look = { name: 'skin', picture: coat, roughness: 0.95 }
+  const under: Look = {
+    name: 'skin',
+    picture: coat,
+    roughness: 0.95,
+    // All her colours are mixed for the lighting she usually has.
+    extras: { avatarPortraitProfile: 'painted' },
+  }
   const fur: Look = {
     name: 'fur',
     picture: coat,

@@ -3,6 +3,7 @@ import { type BodyMask, createBodyMask } from '../skin/body-mask'
 import { keepHands } from '../skin/kept-hands'
 import { setHook } from '../skin/material-hooks'
 import { materialsOf } from '../skin/materials-of'
+import { isPainted, UNDER_LAMPS } from '../skin/painted-colours'
 import { SKIN_WRAP } from '../skin/skin-wrap'
 import type { Avatar3DAppearance } from './avatar3d-appearance'
 import { portraitLights, STYLES } from './lighting'
@@ -74,6 +75,7 @@ export function applyStyle(appearance: Avatar3DAppearance, style: LightingStyle)
   const { scene, renderer } = avatar
   const { toneMapping, exposure, environment } = STYLES[style]
   const enhanced = style !== 'classic'
+  const surfaces = [...appearance.materials.keys()]
   if (avatar.studioLights) avatar.studioLights.visible = !enhanced
   if (!appearance.lights) {
     appearance.lights = portraitLights()
@@ -86,7 +88,11 @@ export function applyStyle(appearance: Avatar3DAppearance, style: LightingStyle)
   scene.environment = around?.texture ?? appearance.originalEnvironment()
   scene.environmentRotation.set(0, around ? appearance.environmentRotation : 0, 0)
   scene.environmentIntensity = environment
+  // A portrait has lamps and a film of its own, and sees to this itself.
+  const paints = !appearance.portrait && surfaces.some(({ userData }) => isPainted(userData))
   for (const [material, baseline] of appearance.materials) {
+    if (paints && 'isMeshStandardMaterial' in material)
+      setHook(material, 'lamp-paint', enhanced ? UNDER_LAMPS : null)
     if (isSkin(material)) setHook(material, 'skin-wrap', enhanced ? SKIN_WRAP : null)
     // Its own reflections have a strength of their own only with the surroundings on the material itself.
     if (isCornea(material)) polish(material, enhanced ? { ...CORNEA, envMap: scene.environment } : baseline)

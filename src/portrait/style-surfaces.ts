@@ -1,5 +1,6 @@
 import { DoubleSide, type Material, MeshBasicMaterial, type MeshPhysicalMaterial } from 'three'
 import { type MaterialHook, setHook } from '../skin/material-hooks'
+import { isPainted } from '../skin/painted-colours'
 import { AREA_SHADOW } from './area-shadow'
 import type { AvatarPortrait } from './avatar3d-portrait'
 import { restore, type SurfaceBaseline, type SurfaceValues } from './surface-baseline'
@@ -16,7 +17,7 @@ import {
   wrappedSkin,
 } from './surface-hooks'
 import type { SurfaceKind } from './surface-kind'
-import { isPainted, sortStrands, tuneSurface } from './tune-surface'
+import { sortStrands, tuneSurface } from './tune-surface'
 
 /**
  * These have a strength of reflections of their own, which counts only with the surroundings on the

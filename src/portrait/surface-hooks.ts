@@ -1,5 +1,6 @@
 import type { IUniform, Texture, Vector3 } from 'three'
 import type { MaterialHook, ShaderEdit } from '../skin/material-hooks'
+import { strengthened } from '../skin/painted-colours'
 import { DIRECT_ARGUMENTS } from '../skin/skin-wrap'
 import type { Channels } from './portrait-settings'
 
@@ -129,29 +130,13 @@ export const SMALL_GLINT: MaterialHook = {
   ],
 }
 
-/**
- * Film pales colours, bright ones most, and lifts dark ones. Those of a painted character were mixed for a plain
- * screen: this gives them the strength and the depth that the film will take. Found by eye on fair and deep skin.
- * `power` and `depth` are those of bright colours, `green` what is left of it.
- */
-const filmPaint = (key: string, power: number, depth: number, green = '1.0'): MaterialHook => ({
-  name: 'Portrait paint',
-  key,
-  fragment: [
-    after(
-      '#include <color_fragment>',
-      `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
-float paintPower = mix( 1.1, ${power}, smoothstep( 0.05, 0.5, paintLuma ) );
-float paintDepth = mix( 0.52, ${depth}, smoothstep( 0.0, 0.3, paintLuma ) );
-diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );
-diffuseColor.g *= ${green};`,
-    ),
-  ],
-})
+/** Found by eye on fair and deep skin. */
+const filmPaint = (key: string, power: string, depth: string, green?: string): MaterialHook =>
+  strengthened(key, { power, depth: ['0.52', depth], between: ['0.0', '0.3'], green })
 
-export const FILM_PAINT = filmPaint('film-paint', 1.95, 0.96)
+export const FILM_PAINT = filmPaint('film-paint', '1.95', '0.96')
 
-const PAINTED_SKIN = filmPaint('film-skin', 1.95, 0.96, '0.9')
+const PAINTED_SKIN = filmPaint('film-skin', '1.95', '0.96', '0.9')
 
 /**
  * Film turns the pink of fair skin to yellow: by six degrees of hue without this paint. What is painted on skin, such
@@ -172,7 +157,7 @@ material.specularColorBlended *= skinShine;`,
 }
 
 /** Eyes lie deeper than skin, which the lamps don't know: as bright as it, brown ones turn yellow. */
-export const FILM_IRIS = filmPaint('film-iris', 1.5, 0.6)
+export const FILM_IRIS = filmPaint('film-iris', '1.5', '0.6')
 
 /** Strands finer than a pixel shine as the rough surface that they are together, instead of glittering. */
 export const STRAND_FILTER: MaterialHook = {

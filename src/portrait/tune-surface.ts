@@ -8,6 +8,7 @@ import {
   type Texture,
   ZeroFactor,
 } from 'three'
+import { isPainted } from '../skin/painted-colours'
 import type { SurfaceBaseline, SurfaceValues } from './surface-baseline'
 import type { SurfaceKind } from './surface-kind'
 
@@ -116,10 +117,6 @@ const TUNE: Readonly<Record<SurfaceKind, Tune>> = Object.freeze({
       ? { ...CORNEA, envMapIntensity: 0.2, specularIntensity: 0.45 }
       : { ...CORNEA, envMapIntensity: 0.7 },
 })
-
-/** The colours of such a surface, those at its vertices too, hold the shade and the light that it should show. */
-export const isPainted = (extras: Record<string, unknown>): boolean =>
-  extras.avatarPortraitProfile === 'painted'
 
 const numberOr = (value: unknown, otherwise: number): number =>
   typeof value === 'number' ? value : otherwise

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, type Mesh, SkinnedMesh } from 'three'
-import { isPainted } from './tune-surface'
+import { isPainted } from '../skin/painted-colours'
 
 /** What single strands are merged from; more would be lost. */
 const ATTRIBUTES = ['position', 'normal', 'uv', 'skinIndex', 'skinWeight'] as const
