@@ -134,8 +134,11 @@ const HAT_OUTLINE = [
 ] as const
 /** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
 const HAT = { at: [0.022, 0.4125, 0.066], over: 0.1, aside: 0.18 } as const
-/** It comes out of her neck: her head hides it while it is small, and on her crown it would be a stub. */
-const HAT_FROM: Vec3 = [0, 0.2, 0.05]
+/**
+ * It slides up from behind her head, which hides it while it is small, and off again: out of her head, it would be a stub
+ * on her crown.
+ */
+const HAT_FROM: Vec3 = [0, 0.365, -0.165]
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1
