@@ -25,7 +25,7 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.happy', both('cheekSquint', 0.8)],
   // Her head grows as heavy as her lids, and the corners of her mouth sink: drowsy, she doesn't smile.
-  ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.45), headTiltLeft: 1.3 }],
+  ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.55), headTiltLeft: 1.3 }],
   ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
   // Her head goes up with it. Pride has it beside heavy lids, and would doze off without pricked ears and a share of
