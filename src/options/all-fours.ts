@@ -1,12 +1,21 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three'
 import { wrapAngle } from '../skeleton/angles'
-import { lerp } from '../skeleton/easing'
+import { clamp, lerp } from '../skeleton/easing'
 import { type BoneRecord, type Frame, type Frames, OwnFrame, parentSpace, parts } from '../skeleton/frames'
 import { modelMatrices } from './authored-pose'
 import { type BearingSkin, bearingSkin, SHARES } from './bearing-skin'
+import { foldLegs, legsOf } from './folding-legs'
 
 /** A body pitched up or down by more than this (radians) is upright: its roll can't be told from where it heads. */
 const UPRIGHT = 1.3
+
+/**
+ * How far its legs fold while it rolls over half a turn (radians): on straight ones it would be swung through the air. They
+ * do it early: 1 would be half-way.
+ */
+const FOLD = { angle: 1.4, early: 0.75 } as const
+/** A body that rolls is pitched by no more than this (radians) to bring an end to the floor: it would rear up. */
+const LEVELS = 0.3
 
 /** Skin that is higher than this has left the floor, metres. */
 const OFF = 0.02
@@ -45,6 +54,7 @@ export class AllFours {
   private readonly toHips: Matrix4
   private readonly rest: Quaternion
   private readonly places: Matrix4[]
+  private readonly legs: ReturnType<typeof legsOf>
   private skin: BearingSkin | undefined
 
   /** @param hips The place in `bones` of the one that carries all others. */
@@ -56,6 +66,7 @@ export class AllFours {
     this.toHips = this.space.clone().invert()
     this.rest = parts(bones[hips].world).q
     this.places = bones.map(() => new Matrix4())
+    this.legs = legsOf(bones)
   }
 
   /** What `FloorKeeper.between` tells. */
@@ -74,6 +85,7 @@ export class AllFours {
         .slerp(b.level, ahead)
         .multiply(rolled(a.roll + rolls * ahead))
       const pose = [...at(t ** (1 + lead))]
+      foldLegs(this.legs, pose, FOLD.angle * lead * Math.sin(Math.PI * t ** FOLD.early) ** 2)
       const put = () => {
         const matrix = new Matrix4().compose(place, turn.clone().multiply(this.rest), size)
         pose[this.hips] = new OwnFrame().set(matrix.premultiply(this.toHips))
@@ -83,7 +95,9 @@ export class AllFours {
       const hovers = this.heightOf(pose).rears - lerp(a.rears, b.rears, t)
       const heading = AHEAD.clone().applyQuaternion(turn).setY(0).normalize()
       // A body that stands on one point has no ends.
-      pitch.setFromAxisAngle(left.set(heading.z, 0, -heading.x), hovers / this.skin!.length || 0)
+      const most = LEVELS / lead
+      const angle = clamp(hovers / this.skin!.length || 0, -most, most)
+      pitch.setFromAxisAngle(left.set(heading.z, 0, -heading.x), angle)
       turn.premultiply(pitch).normalize()
       put()
       place.y += lerp(a.least, b.least, t) - this.heightOf(pose).least

@@ -88,7 +88,7 @@ describe('a blend between two poses', () => {
     for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
   })
 
-  it('rolls a puppy over who lies on his back, and never rears him up', () => {
+  it('rolls a puppy over who lies on his back, and never rears him up or swings him through the air', () => {
     const puppy = posedBones(boneModel(PUPPY))
     const standing = puppy.map((bone) => bone.rest)
     // Heading away from where he will stand, the shortest way up leads over his tail.
@@ -100,9 +100,11 @@ describe('a blend between two poses', () => {
     const { sample, duration } = keptOnFloor(puppy, createPoseTransition(puppy, onHisBack, standing))
     const joint = (name: string) => puppy.findIndex((bone) => bone.name === name)
     const [hips, chest] = [joint('root.x'), joint('spine_02.x')]
+    const stands = modelMatrices(puppy, standing)[hips].elements[13]
     for (const t of steps) {
       const heights = modelMatrices(puppy, sample(t)).map(({ elements }) => elements[13])
       expect(Math.abs(heights[chest] - heights[hips]), `at ${t}`).toBeLessThan(0.08)
+      expect(heights[hips], `at ${t}`).toBeLessThan(stands + 0.006)
     }
     expect(duration).toBeCloseTo(1400, 0)
     expect(sameFrames(sample(1e-7), onHisBack)).toBe(true)
