@@ -80,19 +80,19 @@ export const BODY: readonly FormGroup[] = [
     name: 'torso',
     join: 0.001,
     forms: [
-      { name: 'chest', bone: 'spine_02.x', centre: [0, 0.148, 0.012], radii: [0.074, 0.076, 0.07], blend: 0 },
+      { name: 'chest', bone: 'spine_02.x', centre: [0, 0.148, 0.012], radii: [0.069, 0.076, 0.07], blend: 0 },
       {
         name: 'belly',
         bone: 'spine_01.x',
-        centre: [0, 0.128, -0.046],
-        radii: [0.081, 0.07, 0.08],
+        centre: [0, 0.124, -0.056],
+        radii: [0.098, 0.077, 0.076],
         blend: 0.045,
       },
       {
         name: 'rump',
         bone: 'root.x',
         centre: [0, 0.136, -0.098],
-        radii: [0.077, 0.068, 0.062],
+        radii: [0.086, 0.068, 0.06],
         blend: 0.045,
       },
       {

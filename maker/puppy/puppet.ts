@@ -88,8 +88,8 @@ const onBothSides = (joint: string, [x, y, z]: Vec3, radius: number): Flesh[] =>
 /** Her bulk, for knowing when she would sink into the floor. */
 export const FLESH: readonly Flesh[] = [
   { joint: 'root.x', at: [0, 0.141, -0.102], radius: 0.068 },
-  { joint: 'spine_01.x', at: [0, 0.133, -0.048], radius: 0.077 },
-  { joint: 'spine_02.x', at: [0, 0.154, 0.012], radius: 0.074 },
+  { joint: 'spine_01.x', at: [0, 0.129, -0.058], radius: 0.08 },
+  { joint: 'spine_02.x', at: [0, 0.154, 0.012], radius: 0.072 },
   ...onBothSides('head.x', [0.022, 0.337, 0.0645], 0.105).map((ball) => ({ ...ball, joint: 'head.x' })),
   ...onBothSides('head.x', [0.07, 0.2935, 0.0863], 0.051).map((ball) => ({ ...ball, joint: 'head.x' })),
   { joint: 'head.x', at: [0, 0.268, 0.18], radius: 0.035 },

@@ -38,7 +38,7 @@ const LANDED = posed(released(UPRIGHT), {
 
 /** On her hind legs, her forepaws out as if somebody held them. */
 const SWAYS = upright(bothPaws(paw(7.5, 3, 1.5, 10, -40)), {
-  body: { y: -2.6 },
+  body: { y: -1.6 },
   hindL: { x: 1.4, turn: 14 },
   hindR: { x: -1.4, turn: -14 },
   head: { pitch: -6 },
@@ -237,7 +237,7 @@ const SPARKLE = upright({
   foreR: paw(-12, 17, 4, -8, 38),
   hindL: { x: 0.6, y: 0, turn: 12 },
   hindR: { x: -4, y: 3.5, turn: -24 },
-  body: { x: 5, y: -2.4, lean: 6 },
+  body: { x: 4.6, y: -2.4, lean: 6 },
   spine: { turn: -4, tilt: -8 },
   head: { pitch: -8, tilt: -14, turn: 0 },
   ears: { tilt: 0 },
@@ -280,12 +280,12 @@ export const JAZZ_HANDS: Clip = {
 const LETTERS: readonly PuppyPose[] = [
   // Y
   {
-    ...bothPaws(paw(16, 19, 14, -4, -28)),
+    ...bothPaws(paw(15, 16, 12, -4, -28)),
     ears: { tilt: 130, pitch: 0, turn: 0 },
     neck: { pitch: 20 },
     head: { pitch: -4, tilt: 0, turn: 0 },
-    spine: { tilt: 0, pitch: 5 },
-    body: { lean: 0, x: 0, y: -1.2, pitch: -81 },
+    spine: { tilt: 0, pitch: -13 },
+    body: { lean: 0, x: 0, y: -1.2, pitch: -63 },
   },
   // M: ears and paws out, and their tips down
   {
@@ -452,7 +452,7 @@ export const DISCO: Clip = {
 
 /** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
 const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 7, -8, 0, 125), turn: 90 }), {
-  body: { y: -4.4, pitch: -78 },
+  body: { y: -4.4, pitch: -60 },
   neck: { pitch: 20 },
   head: { pitch: -8, turn: 0 },
   hindL: { x: -0.6, turn: 38 },

@@ -80,9 +80,9 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
  * Both paws thrown up and apart, behind her eyes: ahead of them, one would hide an eye from her side. Her head is
  * forward, between them.
  */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(16, 20, 14.5, -4, -32)), {
-  body: { pitch: -81 },
-  spine: { pitch: 5 },
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(15, 18, 12, -4, -32)), {
+  body: { pitch: -63 },
+  spine: { pitch: -13 },
   neck: { pitch: 20 },
   head: { pitch: -12, tilt: 0 },
   hindL: { y: 0, pitch: 0 },
@@ -126,8 +126,8 @@ export const CHEER: Clip = {
 
 /** One paw thrown up as far as it goes, and she looks after it; the other flies back. */
 const PAW_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: -8, x: -5.4, y: -2.6, pitch: -72 },
-  spine: { tilt: -12, pitch: -10 },
+  body: { lean: -8, x: -5.4, y: -2.6, pitch: -54 },
+  spine: { tilt: -12, pitch: -28 },
   foreR: paw(-15, 20, 18, -4, -6),
   foreL: paw(8, 8, -5, 80),
   neck: { pitch: -4 },
@@ -137,8 +137,8 @@ const PAW_UP: PuppyPose = posed(UPRIGHT, {
 
 /** Down on her haunches with the paw behind her, for the next one. */
 const SWINGS_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: 0, x: 0, y: -5.5, pitch: -56 },
-  spine: { tilt: 4, pitch: 6 },
+  body: { lean: 0, x: 0, y: -5.5, pitch: -38 },
+  spine: { tilt: 4, pitch: -12 },
   foreR: paw(-5, 8, -7, 85),
   foreL: paw(3, 3, 0, 60),
   neck: { pitch: 0 },
@@ -197,8 +197,8 @@ const fist = (x: number, y: number, z: number, tilt = 34) => ({
 
 /** One fist thrust up past her ear; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: -6, x: -6, y: -2.8, pitch: -72 },
-  spine: { turn: 10, tilt: -10, pitch: -8 },
+  body: { lean: -6, x: -6, y: -2.8, pitch: -54 },
+  spine: { turn: 10, tilt: -10, pitch: -26 },
   foreR: fist(-17, 15, 15),
   foreL: { ...paw(4, 9, -6, 70), toes: 100 },
   neck: { pitch: 14 },
@@ -210,8 +210,8 @@ const FIST_UP: PuppyPose = posed(UPRIGHT, {
 const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
   // Bent up at the wrist: in line with her arm it would hang.
   foreR: fist(-7, 5, 7, -30),
-  body: { lean: 0, x: 0, y: -5, pitch: -64 },
-  spine: { turn: 0, tilt: 0, pitch: 10 },
+  body: { lean: 0, x: 0, y: -5, pitch: -46 },
+  spine: { turn: 0, tilt: 0, pitch: -8 },
   hindL: { x: 2.5, turn: 18 },
   hindR: { x: -2.5, turn: -18 },
   head: { pitch: 8, tilt: 8, turn: 14 },

@@ -91,10 +91,13 @@ export const paw = (x: number, y: number, z: number, pitch = 0, tilt = 0) => ({
 export const bothPaws = (left: PuppyPose['foreL'] & object): PuppyPose =>
   posed<PuppyPose>({ foreL: left }, mirror<PuppyPose>({ foreL: left }))
 
-/** On her hind legs, forepaws hanging. */
+/**
+ * On her hind legs, forepaws hanging. Her back bends up over her hips, which stay behind her: reared up as far as her chest,
+ * her rump would hang between her hind legs.
+ */
 export const UPRIGHT: PuppyPose = {
-  body: { pitch: -68, y: -1.5, z: 3.2 },
-  spine: { pitch: -3 },
+  body: { pitch: -50, y: -1.5, z: 2 },
+  spine: { pitch: -21 },
   neck: { pitch: 20 },
   medal: { pitch: 22 },
   foreL: paw(0, 2, -1, 48),
@@ -114,6 +117,7 @@ export const GATHERS: PuppyPose = posed(bothPaws({ ...paw(0, 0, 0), carry: 0, tu
 /** Upright on her haunches, forepaws hanging. Her hind paws are out ahead, or her thighs would lie round her like a tyre. */
 export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
   body: { pitch: -60, y: -7.4, z: 1.4 },
+  spine: { pitch: -3 },
   hindL: { x: 3.4, z: 6.5, turn: 20, swivel: 8 },
   hindR: { x: -3.4, z: 6.5, turn: -20, swivel: -8 },
 })

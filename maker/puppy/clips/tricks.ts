@@ -191,8 +191,8 @@ const BELLY_UP: PuppyPose = {
   head: { follow: 1, pitch: 56, tilt: 0, turn: -24 },
   foreL: paw(4.5, 6, -5, 75, -10),
   foreR: paw(-4.5, 6, -5, 75, 10),
-  hindL: { carry: 1, x: 3.5, y: 1.5, z: 1, pitch: 30 },
-  hindR: { carry: 1, x: -3.5, y: 1.5, z: 1, pitch: 30 },
+  hindL: { carry: 1, x: 4, y: -1, z: 0, pitch: 35 },
+  hindR: { carry: 1, x: -4, y: -1, z: 0, pitch: 35 },
   tail: TUCKED,
 }
 
