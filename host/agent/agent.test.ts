@@ -1,6 +1,11 @@
-import { describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import { type ToolCall, think } from './agent'
+import { wantsOf } from '../mind/wants'
+import { type Thought, think } from './agent'
+import type { ToolCall } from './deeds'
+
+/** What the mind has learned is kept. The first time takes longer than a test may. */
+beforeAll(async () => void (await wantsOf('hello')), 300_000)
 
 const clip = (id: string, label: string, category = 'Gestures') => ({ id, label, category })
 const MENU = {
@@ -40,9 +45,16 @@ const does = ({ member, args: [asked, value] }: ToolCall): string => {
   return prompt ? action : (id ?? walk ?? action ?? `${asked}${value ? '' : ' away'}`)
 }
 
-async function hears(line: string, menu = MENU, last: readonly ToolCall[] = [], asked = false) {
-  const { deeds, say } = await think(line, { name: 'Sarah', menu, last, asked })
-  return { did: deeds.map(does).join(' + '), say, deeds }
+async function hears(line: string, menu = MENU, thoughts: readonly Thought[] = [], asked = false) {
+  const thought = await think(line, { name: 'Sarah', menu, thoughts, asked })
+  return { ...thought, did: thought.deeds.map(does).join(' + ') }
+}
+
+/** What she does for the last of several lines. */
+async function then(lines: readonly string[], menu = MENU) {
+  const thoughts: Thought[] = []
+  for (const line of lines) thoughts.push(await hears(line, menu, thoughts))
+  return thoughts.at(-1) as Awaited<ReturnType<typeof hears>>
 }
 
 /** Sentences as people say them. None of them is an example that she learned from. */
@@ -104,19 +116,46 @@ it.each([
   ['Kannst du bitte eine schwarze Jacke anziehen?', /only understand English/],
   ['I finally got the job!', /^Congratulations/],
   ['my goldfish passed away', /^I’m so sorry/],
-  ['给我讲个笑话吧', /数学书/],
+  ['给我讲个笑话吧', /哈哈哈/],
   ['say I am here', /^I am here$/],
 ])('answers "%s"', async (line, answer) => expect((await hears(line)).say).toMatch(answer))
 
-it('does the last thing again, or another dance, and takes a yes for an answer to what her page asked', async () => {
-  const { deeds } = await hears('wave to everybody')
-  expect((await hears('do it again', MENU, deeds)).did).toBe('wave')
-  const clips = [...MENU.clips, clip('hip-hop-dance', 'Hip hop', 'Dance')]
-  const danced = await hears('dance for us', MENU)
-  expect((await hears('dance for us', { ...MENU, clips }, danced.deeds)).did).toBe('hip-hop-dance')
+const DANCES = { ...MENU, clips: [...MENU.clips, clip('hip-hop-dance', 'Hip hop', 'Dance')] }
+
+it.each([
+  [['wave to everybody', 'do it again'], 'wave'],
+  [['dance for us', 'dance for us'], 'hip-hop-dance'],
+  [['dance for us', 'a different one'], 'hip-hop-dance'],
+  [['dance for us', 'another dance', 'the first one was better'], 'joyful-sway'],
+  [['jump up and down', 'much higher!'], 'happy-jump-female'],
+  // Her page knows which pose or look it was.
+  [['strike a pose', 'another one'], 'body-pose'],
+  [['put on a red dress', 'how are you?', 'another one'], 'look'],
+])('takes the last of %j for what came before it', async (lines, did) =>
+  expect((await then(lines, DANCES)).did).toBe(did),
+)
+
+it('does the second of the moves that she has proposed, and tells another joke', async () => {
+  const { offers } = await then(['what tricks do you know?'])
+  const { deeds } = await then(['what tricks do you know?', 'ok, the second one'])
+  expect(offers).toHaveLength(3)
+  expect(deeds).toHaveLength(1)
+  const [joke, other] = [await then(['tell me a joke']), await then(['tell me a joke', 'haha', 'one more'])]
+  expect([joke.topic, other.topic]).toEqual(['joke', 'joke'])
+})
+
+it('takes a yes for an answer to what her page asked', async () => {
   expect((await hears('yes please', MENU, [], true)).did).toBe('look')
   expect((await hears('yes please')).did).toBe('')
 })
+
+it.each([
+  ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
+  ['how are you today? now turn around', 'turn-around', /well|fine/],
+  ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],
+])('does and answers what "%s" asks for', async (line, did, besides) =>
+  expect(await hears(line)).toMatchObject({ did, besides: expect.stringMatching(besides) }),
+)
 
 describe('an animal with poses of its own and nothing to wear', () => {
   it.each([

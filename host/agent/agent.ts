@@ -1,32 +1,24 @@
-import { langOf, worded } from '../../src/body/sentence'
-import { walkAsked } from '../../src/companion/step-back'
-import type { AvatarCommand } from '../../src/stage/agent-command'
+import { type Language, langOf, worded } from '../../src/body/sentence'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
-import { answerTo, type Line, pick, wordsFor } from './answers'
-import { clipFor, faceFor, poseFor } from './choose'
-import { hear, type Order, type Tool } from './orders'
-
-/** One call of a member of her command object. */
-export interface ToolCall {
-  readonly tool: Tool
-  readonly member: 'agentCommand' | 'express' | 'letGo' | 'look'
-  readonly args: readonly unknown[]
-  /** Her page answers with what came of it, in words. */
-  readonly tells?: true
-}
+import { answerTo, type Line, wordsFor } from './answers'
+import { ideasFor } from './choose'
+import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
+import { hear, LEANING, type Tool } from './orders'
 
 /** What the agent knows when a line comes. */
 export interface Situation {
   readonly name: string
   /** Null for who has nothing to offer, or isn't there yet. */
   readonly menu: MenuCatalogue | null
-  /** What the last order came to. */
-  readonly last: readonly ToolCall[]
+  /** What it made of the lines before, the newest last. */
+  readonly thoughts: readonly Thought[]
   /** Her page has asked something, and waits for a yes or a no. */
   readonly asked: boolean
 }
 
+/** What the agent makes of a line. */
 export interface Thought {
   /** Empty when what her page answers is all there is to say. */
   readonly say: string
@@ -34,103 +26,63 @@ export interface Thought {
   readonly announces: string
   /** One after the other. */
   readonly deeds: readonly ToolCall[]
+  /** What she says once they are under way, to what else the line asks. */
+  readonly besides: string
+  /** What she has told, if there is more of it: a joke or a story. */
+  readonly topic: string
+  /** The moves that she proposes, by id. */
+  readonly offers: readonly string[]
   /** What keeps her busy before she answers. */
   readonly task: 'think' | 'search' | 'create'
 }
 
+export const NOTHING: Thought = {
+  say: '',
+  announces: '',
+  deeds: [],
+  besides: '',
+  topic: '',
+  offers: [],
+  task: 'think',
+}
 const TASKS: Readonly<Record<string, Thought['task']>> = { facts: 'search', task: 'create', joke: 'create' }
+const MORE_OF: ReadonlySet<string> = new Set(['joke', 'story'])
 const SAY = /^say[:,]? +(?!hi\b|hello\b)(.)(.+)/is
 
 /**
  * Stands in for the app's agent and its voice model: what she says to a line, and what she does. It chooses from what
  * her page offers, and hands on the user's own words where a tool takes words.
  */
-export async function think(line: string, situation: Situation): Promise<Thought> {
+export async function think(typed: string, situation: Situation): Promise<Thought> {
+  const line = await spelledRight(typed)
   const [, first, rest] = SAY.exec(line) ?? []
-  if (first) return talk(first.toUpperCase() + rest)
+  if (first) return { ...NOTHING, say: first.toUpperCase() + rest }
   const { orders, topic } = await hear(line)
-  const inLanguage = (words: Line) => worded(langOf(line), ...words)
-  if (orders.length === 0 && situation.asked && /^(?:yes|no)$/.test(topic)) {
-    return { ...talk(''), deeds: [inWords('keep', 'look', line)] }
+  const lang = langOf(line)
+  const [order] = orders
+  if (!order) {
+    const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
+    return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, situation, lang)
   }
-  if (orders.length === 0)
-    return { ...talk(inLanguage(about(topic, situation))), task: TASKS[topic] ?? 'think' }
-  const found = (await Promise.all(orders.map((order) => deedsOf(order, situation)))).flat()
+  const found = (await Promise.all(orders.map((one) => deedsOf(one, situation)))).flat()
   // "Turn around, I want to see the back" names one move twice.
-  const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]))
+  const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!))
   const [deed] = deeds
-  if (!deed) return talk(inLanguage(answerTo(reasonAgainst(orders[0].tool, situation.menu))))
+  if (!deed) {
+    const { topic: last = '' } = lastWish(situation) ?? {}
+    // "Another one", after a joke.
+    const isMore = LEANING.has(order.tool) && last !== ''
+    return answer(topic || (isMore ? last : reasonAgainst(order.tool, situation.menu)), situation, lang)
+  }
   const isQuiet = deeds.some(({ tells, args }) => tells || Object(args[0]).action === 'move')
-  const says = isQuiet ? '' : inLanguage(wordsFor(deed.tool))
-  return { ...talk(says), announces: announce(orders[0].line), deeds }
-}
-
-const talk = (say: string): Thought => ({ say, announces: '', deeds: [], task: 'think' })
-
-/** What an order comes to; nothing when she can't. */
-async function deedsOf(
-  { tool, line }: Order,
-  { menu, last }: Pick<Situation, 'menu' | 'last'>,
-): Promise<readonly ToolCall[]> {
-  if (!menu) return []
-  const { outfits, studio, current } = menu
-  switch (tool) {
-    case 'look':
-    case 'pick':
-    case 'keep':
-      return outfits.length > 0 ? [inWords(tool, 'look', line)] : []
-    case 'photo':
-      return [inWords(tool, 'photo', line)]
-    case 'pose':
-    case 'act': {
-      if (studio.poses) return [inWords(tool, 'body-pose', line)]
-      if (tool === 'act') return deedsOf({ tool: 'face', line }, { menu, last })
-      const pose = await poseFor(line, menu)
-      return pose ? [command(tool, { action: 'pose', id: pose.id })] : []
-    }
-    case 'face':
-      return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
-    case 'motion': {
-      const [, position] =
-        /^go-(left|right|center)$/.exec(walkAsked(line, { last: null })?.action ?? '') ?? []
-      if (position) return [command(tool, { action: 'move', position })]
-      const clip = await clipFor(line, menu, last.map(nameOf))
-      return clip ? [command(tool, { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() })] : []
-    }
-    case 'closer':
-      return [command(tool, { action: 'walk', walk: 'closer' })]
-    case 'away':
-      return [command(tool, { action: 'walk', walk: 'back' })]
-    case 'stop':
-      return [command(tool, { action: 'stop' })]
-    case 'rest':
-    case 'wake':
-      return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
-    case 'drop':
-      return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
-    case 'again': {
-      const moves = last.filter((deed) => deed.tool !== 'look')
-      return moves.length > 0 ? moves : last
-    }
+  return {
+    ...NOTHING,
+    say: isQuiet ? '' : worded(lang, ...wordsFor(deed.tool)),
+    announces: announce(order.line),
+    deeds,
+    besides: topic && answer(topic, situation, lang).say,
   }
 }
-
-/** What a deed is, whenever it is asked for. */
-const nameOf = ({ args: [asked] }: ToolCall): unknown => {
-  const { id, walk, action, prompt } = Object(asked) as AvatarCommand
-  return prompt ?? id ?? walk ?? action ?? asked
-}
-
-const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
-  tool,
-  member: 'agentCommand',
-  args: [asked],
-})
-
-const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
-  ...command(tool, { action, prompt }),
-  tells: true,
-})
 
 /** What she answers to an order that came to nothing. */
 function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
@@ -138,12 +90,25 @@ function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
   return menu?.outfits.length === 0 && tool === 'look' ? 'furry' : 'unable'
 }
 
-function about(topic: string, { name, menu }: Situation): Line {
-  if (topic === 'greeting' || topic === 'name') return [`Hi! I’m ${name}.`, `你好！我是${name}。`]
-  if (!menu) return answerTo(topic)
-  if (topic === 'clothes' && menu.outfits.length === 0) return answerTo('furry')
-  if (topic === 'clothes') return wornLine(menu)
-  return topic === 'abilities' ? ideas(menu) : answerTo(topic)
+/** Her answer to talk, in other words than lately. */
+function answer(topic: string, situation: Situation, lang: Language): Thought {
+  const { menu, thoughts } = situation
+  const offered = topic === 'abilities' && menu ? ideasFor(menu, lang) : []
+  const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
+  const line = offered.length > 0 ? ideas(offered) : about(topic, situation, told)
+  return {
+    ...NOTHING,
+    say: worded(lang, ...line),
+    topic: MORE_OF.has(topic) ? topic : '',
+    offers: offered.map(({ id }) => id),
+    task: TASKS[topic] ?? 'think',
+  }
+}
+
+function about(topic: string, { name, menu }: Situation, told: string): Line {
+  if (topic === 'name') return [`I’m ${name}. Nice to meet you!`, `我是${name}，很高兴认识你！`]
+  if (topic !== 'clothes' || !menu) return answerTo(topic, told)
+  return menu.outfits.length === 0 ? answerTo('furry') : wornLine(menu)
 }
 
 const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
@@ -161,10 +126,10 @@ function wornLine({ studio, current, textures }: MenuCatalogue): Line {
   ]
 }
 
-function ideas({ clips }: MenuCatalogue): Line {
-  const some = [0, 1, 2].map((third) => pick(clips.filter((_, i) => i % 3 === third))?.label)
+const ideas = (moves: readonly { readonly label: string }[]): Line => {
+  const named = moves.map(({ label }) => `“${label}”`)
   return [
-    `Lots! Try “${some.join('”, “')}”, or look at my menus below.`,
-    '很多呀！试试“跳个舞”“转个圈”“笑一个”，或者看看下面的菜单。',
+    `Lots! Try ${named.join(', ')}, or look at my menus below.`,
+    `很多呀！试试${named.join('')}，或者看看下面的菜单。`,
   ]
 }

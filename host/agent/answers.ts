@@ -12,6 +12,14 @@ const LISTENS: readonly Line[] = [
  * call shows how she talks. A topic that is missing here is listened to.
  */
 const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
+  greeting: [
+    ['Hi! It’s lovely to see you.', '你好呀！见到你真好。'],
+    ['Hello you! How are things?', '嗨！今天怎么样？'],
+  ],
+  morning: [['Good morning! Did you sleep well?', '早上好！睡得好吗？']],
+  evening: [['Hello! How has your day been?', '你好呀！今天过得怎么样？']],
+  luck: [['Good luck! I’m keeping my fingers crossed for you.', '祝你好运！我给你加油！']],
+  birthday: [['Happy birthday! I hope it’s a wonderful one.', '生日快乐！愿你天天开心！']],
   farewell: [['Bye! Talk to you soon.', '再见！下次聊。']],
   night: [['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。']],
   wellbeing: [
@@ -42,6 +50,14 @@ const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
       'Why did the teddy bear say no to dessert? It was already stuffed! Hahaha!',
       '数学书为什么总是很难过？因为它的问题太多了！哈哈哈！',
     ],
+    [
+      'What do you call a bear without any teeth? A gummy bear! Hahaha!',
+      '小明问：妈妈，我是从哪里来的？妈妈说：从手机里下载的呀！哈哈哈！',
+    ],
+    [
+      'I told my shoes a secret, and now they can’t keep their tongues still! Hahaha!',
+      '为什么海水是蓝色的？因为鱼儿在里面吐泡泡：blue blue blue！哈哈哈！',
+    ],
   ],
   funny: [['Hahaha, that’s a good one!', '哈哈哈，真好笑！']],
   'good-news': [['Congratulations! I’m so happy for you!', '恭喜你！真为你高兴！']],
@@ -52,6 +68,10 @@ const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
     [
       'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
       '海边有个小地方我特别喜欢。早上很安静，然后渔船一艘接一艘地回来。你见过吗？',
+    ],
+    [
+      'Once there was a girl who collected rainy days. She kept them in jars, and whenever somebody was thirsty, she opened one. By summer, everybody in town knew her name.',
+      '从前有个女孩，她收集下雨天，把它们装在罐子里。谁口渴了，她就打开一罐。到了夏天，全镇的人都认识她了。',
     ],
   ],
   likes: [
@@ -101,8 +121,12 @@ const DOING: Readonly<Record<string, readonly Line[]>> = {
   drop: [['There.', '放好了。']],
 }
 
-/** Her answer to talk about a topic. */
-export const answerTo = (topic: string): Line => pick(ANSWERS[topic] ?? LISTENS)
+/** Her answer to talk about a topic, another one than those `told` if she has any. */
+export function answerTo(topic: string, told = ''): Line {
+  const lines = ANSWERS[topic] ?? LISTENS
+  const fresh = lines.filter((line) => !line.some((said) => told.includes(said)))
+  return pick(fresh.length > 0 ? fresh : lines)
+}
 
 /** What she says to a deed; empty for one whose result speaks for itself. */
 export const wordsFor = (tool: string): Line => pick(DOING[tool] ?? [['', '']])

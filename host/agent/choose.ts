@@ -1,4 +1,7 @@
 import { presetKey } from '../../src/body/own-poses'
+import type { Language } from '../../src/body/sentence'
+import { ACTS } from '../../src/body/styling-options'
+import { isChinese } from '../../src/companion/normalize-request'
 import { EXPRESSIONS, type ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { type Chances, likeliest, Mind } from '../mind/mind'
@@ -8,6 +11,7 @@ import { pick } from './answers'
 /** She does these by herself. */
 const OWN_ACCORD = /^(?:talking|idle)$/i
 const DANCES = 'Dance'
+const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
 
@@ -26,6 +30,27 @@ export async function clipFor(
   return isDance && (!clip || last.includes(clip.id)) ? (pick(others) ?? clip) : clip
 }
 
+/** Some of her moves by the names that people have for them. */
+export function ideasFor({ clips }: MenuCatalogue, lang: Language): readonly MenuEntry[] {
+  const examples = examplesOf('moves')
+  const named = clips.flatMap(({ id, label, category }) => {
+    const name = lang === 'zh' ? examples[id]?.find(isChinese) : label
+    return name && !OWN_ACCORD.test(category) ? [{ id, label: name }] : []
+  })
+  return [0, 1, 2].flatMap((third) => pick(named.filter((_, i) => i % 3 === third)) ?? [])
+}
+
+/** Which of several things that were named is meant, from 0; -1 for none. */
+export async function placeFor(line: string): Promise<number> {
+  const examples = examplesOf('picks')
+  const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))
+  const [choice] = likeliest(await (await Mind.open()).chances(line, { options, examples }))
+  return Object.keys(examples).indexOf(choice)
+}
+
+export const isDance = (id: unknown, menu: MenuCatalogue | null): boolean =>
+  menu?.clips.some((clip) => clip.id === id && clip.category === DANCES) === true
+
 /** The one of her own poses that a line means, for who takes no others. */
 export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<MenuEntry | undefined> {
   const chances = await chancesOf(line, 'poses', new Map(poses.map((pose) => [presetKey(pose), pose.label])))
@@ -36,6 +61,14 @@ export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<M
 export async function faceFor(line: string): Promise<ExpressionName> {
   const faces = Object.entries(EXPRESSIONS).map(([face, { when }]) => [face, when] as const)
   return likeliest(await chancesOf(line, 'faces', new Map(faces)))[0] as ExpressionName
+}
+
+/** Whether a line asks for a feeling that she can act out with all of her. */
+export async function isFeeling(line: string): Promise<boolean> {
+  const mind = await Mind.open()
+  const chances = await mind.chances(line, { options: ACTS, examples: examplesOf('feelings') })
+  const [feeling, chance] = likeliest(chances)
+  return feeling !== 'none' && chance >= SURE
 }
 
 /** Among what is offered and all else that people ask for: whoever wants a kick of a dog who can't means no jump. */

@@ -18,6 +18,12 @@ export type Tool =
   | 'wake'
   | 'drop'
   | 'again'
+  | 'other'
+  | 'earlier'
+  | 'change'
+
+/** They say nothing by themselves: "again", "another one", "the first was better", "a bit higher". */
+export const LEANING: ReadonlySet<Tool> = new Set<Tool>(['again', 'other', 'earlier', 'change'])
 
 /** One of the things that a line asks of her. */
 export interface Order {
@@ -29,50 +35,84 @@ export interface Order {
 export interface Heard {
   /** In the order in which they were said; none for talk. */
   readonly orders: readonly Order[]
-  /** What the line is about, if it is talk. */
+  /** What the line is about besides; empty when nothing in it asks for an answer in words. */
   readonly topic: string
 }
 
-/** What may part two wishes within a clause, or only two things that somebody tells of. */
-const AND = /((?:,? and then|,? and|,? then| while| \+) )/i
+/** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
+const AND =
+  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) |(?=[给跟]我[讲说]|陪我聊)/i
+const SENTENCES = /(?<=[.!?;。！？；])\s*/
 /** "Dance in a red dress": she dresses first. */
 const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
 
-/** A part of a clause counts for itself when it is as sure as that, and the clause isn't surely talk. */
-const SURE = { order: 0.6, talk: 0.8 }
+/** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
+const REMARKS: ReadonlySet<string> = new Set(
+  'news good-news bad-day grief wronged funny greeting thanks praise love sorry insult yes no what'.split(
+    ' ',
+  ),
+)
+/** A part of a sentence counts for itself when it is as sure as that. */
+const SURE = 0.6
+/** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
+const TOLD = 0.5
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
+/** Words and what they want, by their meaning. */
+interface Part {
+  readonly line: string
+  readonly tool: Tool | 'talk'
+  /** How sure that is. */
+  readonly chance: number
+  readonly topic: string
+}
+
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
 export async function hear(line: string): Promise<Heard> {
+  const parts = (await Promise.all(line.split(SENTENCES).filter(Boolean).map(wishesIn))).flat()
+  const orders = joined(parts.filter(wantsDeed), line)
+  const { topic = '' } = parts.find(wantsWords) ?? {}
+  if (orders.length > 1 || topic) return { orders, topic }
   const whole = await judge(line)
-  const pieces = line.split(CLAUSES)
-  const found = await Promise.all(pieces.map((piece, i) => (i % 2 === 0 ? ordersIn(piece) : [])))
-  const orders = joined(found.flat(), line)
-  // One wish is told in all that was said around it: "I'm cold, put a coat on". So is "that again, but green".
-  const isOne = orders.length < 2 || orders.some(({ tool }) => tool === 'again')
-  if (!isOne || whole.tool === 'talk') return { orders, topic: whole.topic }
-  return { orders: [{ tool: orders.length === 1 ? orders[0].tool : whole.tool, line }], topic: '' }
+  const [{ tool, line: words } = whole] = orders
+  if (tool === 'talk') return { orders, topic: whole.topic }
+  // Clothes are asked for with their reason: "I'm cold, put a coat on". So is "that again, but green".
+  return { orders: [{ tool, line: tool === 'look' || tool === 'again' ? line : words }], topic }
 }
 
-async function ordersIn(clause: string): Promise<readonly Order[]> {
+const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
+const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
+const wantsWords = ({ tool, chance, topic }: Part) => tool === 'talk' && chance >= SURE && !REMARKS.has(topic)
+
+/** The wishes in a sentence if there are any, or what it is as a whole. */
+async function wishesIn(sentence: string): Promise<readonly Part[]> {
+  const clauses = sentence.split(CLAUSES).filter((clause) => clause.trim())
+  if (clauses.length < 2) return partsOf(sentence)
+  const [whole, ...parts] = await Promise.all([judge(sentence), ...clauses.map(partsOf)])
+  // "Shake it off, that's what my mum always says" asks for nothing, "I love this song, dance with me" does.
+  return isRemark(whole) && !parts.at(-1)?.some(isWish) ? [whole] : parts.flat()
+}
+
+/** A clause as it is, or the wishes in it if there are several. */
+async function partsOf(clause: string): Promise<readonly Part[]> {
   const whole = await judge(clause)
+  if (isRemark(whole)) return [whole]
   const dressed = await dressedFirst(clause)
   if (dressed) return dressed
-  const parts = await Promise.all(clause.split(AND).flatMap((part, i) => (i % 2 === 0 ? judge(part) : [])))
-  const orders = parts.flatMap(({ tool, chance, line }) =>
-    tool === 'talk' || chance < SURE.order ? [] : [{ tool, line }],
-  )
-  if (orders.length > 1 && !(whole.tool === 'talk' && whole.chance > SURE.talk)) return orders
-  return whole.tool === 'talk' || whole.chance < SURE.order ? [] : [{ tool: whole.tool, line: whole.line }]
+  const parts = await Promise.all(clause.split(AND).map(judge))
+  const wishes = parts.filter(isWish)
+  return wishes.length > 1 ? wishes : [whole]
 }
 
-async function dressedFirst(line: string): Promise<readonly Order[] | null> {
+const isRemark = ({ tool, chance, topic }: Part) => tool === 'talk' && chance > TOLD && REMARKS.has(topic)
+
+async function dressedFirst(line: string): Promise<readonly Part[] | null> {
   const { deed, clothes } = DRESSED.exec(line)?.groups ?? {}
-  if (!deed || (await judge(clothes)).tool !== 'look') return null
-  const { tool } = await judge(deed)
-  const dress: Order = { tool: 'look', line: clothes }
-  return tool === 'motion' || tool === 'pose' ? [dress, { tool, line: deed }] : null
+  const dress = clothes === undefined ? null : await judge(clothes)
+  if (dress?.tool !== 'look') return null
+  const dressed = await judge(deed)
+  return dressed.tool === 'motion' || dressed.tool === 'pose' ? [dress, dressed] : null
 }
 
 /** Orders that are one when they follow on each other: one look, one pose, and the photo of a pose. */
@@ -90,7 +130,7 @@ function joined(orders: readonly Order[], said: string): readonly Order[] {
   return all
 }
 
-async function judge(said: string) {
+async function judge(said: string): Promise<Part> {
   const line = said.trim()
   const wants = await wantsOf(line)
   const [tool, chance] = likeliest(grouped(wants, toolOf))

@@ -143,6 +143,32 @@ function dot(a: Float32Array, b: Float32Array, from = 0, to = a.length): number 
   return p + q + r + s
 }
 
+const sums = new Float64Array(8)
+
+/**
+ * Sums of the products of four rows, from `i` on, with the two from `j` on, up to column `j`. Each number is fetched
+ * once for several products: that takes half the time.
+ */
+function products(matrix: readonly Float32Array[], i: number, j: number, from: number): Float64Array {
+  const [a, b, c, d] = [matrix[i], matrix[i + 1], matrix[i + 2], matrix[i + 3]]
+  const [one, next] = [matrix[j], matrix[j + 1]]
+  let [p, q, r, s, t, u, v, w] = [0, 0, 0, 0, 0, 0, 0, 0]
+  for (let k = from; k < j; k++) {
+    const x = one[k]
+    const y = next[k]
+    p += a[k] * x
+    q += b[k] * x
+    r += c[k] * x
+    s += d[k] * x
+    t += a[k] * y
+    u += b[k] * y
+    v += c[k] * y
+    w += d[k] * y
+  }
+  sums.set([p, q, r, s, t, u, v, w])
+  return sums
+}
+
 /** Rows that are solved side by side: each of the rows before them is fetched once for all. */
 const TOGETHER = 32
 
@@ -153,15 +179,30 @@ const TOGETHER = 32
 function solve(matrix: readonly Float32Array[], wanted: readonly (readonly number[])[]): Float32Array {
   // Two languages have nothing in common: where the rows of one end, those of the other begin.
   const starts = matrix.map((row) => row.findIndex((alike) => alike !== 0))
+  /** Columns of each row before this one are done. */
+  const reached = [...starts]
+  const settleAt = (i: number, j: number, sum: number) => {
+    const rest = matrix[i][j] - sum
+    matrix[i][j] = i === j ? Math.sqrt(rest) : rest / matrix[j][j]
+  }
   for (let from = 0; from < matrix.length; from += TOGETHER) {
     const to = Math.min(matrix.length, from + TOGETHER)
-    for (let j = 0; j < to; j++) {
-      const other = matrix[j]
+    for (let i = from; i + 3 < to; i += 4) {
+      const start = starts[i]
+      if (start !== starts[i + 3]) continue
+      let j = start
+      for (; j + 1 < from; j += 2) {
+        const sums = products(matrix, i, j, start)
+        for (let k = 0; k < 4; k++) {
+          settleAt(i + k, j, sums[k])
+          settleAt(i + k, j + 1, sums[k + 4] + matrix[i + k][j] * matrix[j + 1][j])
+        }
+      }
+      reached.fill(j, i, i + 4)
+    }
+    for (let j = Math.min(...reached.slice(from, to)); j < to; j++) {
       for (let i = Math.max(from, j); i < to; i++) {
-        if (j < starts[i]) continue
-        const row = matrix[i]
-        const rest = row[j] - dot(row, other, Math.max(starts[i], starts[j]), j)
-        row[j] = i === j ? Math.sqrt(rest) : rest / other[j]
+        if (j >= reached[i]) settleAt(i, j, dot(matrix[i], matrix[j], Math.max(starts[i], starts[j]), j))
       }
     }
   }

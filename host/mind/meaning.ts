@@ -23,6 +23,14 @@ export async function meaningsOf(sentences: readonly string[]): Promise<readonly
   return meanings
 }
 
+/** Whether each is a word that the model knows whole: one of the few thousand commonest, or a name. */
+export async function areKnown(words: readonly string[]): Promise<readonly boolean[]> {
+  model ??= load()
+  const { tokenizer } = await model
+  const isWhole = (word: string) => tokenizer.encode(word).length === 1
+  return words.map((word) => isWhole(word) || isWhole(word.charAt(0).toUpperCase() + word.slice(1)))
+}
+
 async function load(): Promise<EmbeddingsModel> {
   const [{ initModel }, { modelSource }] = await Promise.all([
     import('@energetic-ai/embeddings'),

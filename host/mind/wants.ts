@@ -14,11 +14,11 @@ export const wantsOf = async (line: string): Promise<Chances> =>
   (await Mind.open()).chances(line, { options, examples })
 
 /** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
-export const CLAUSES = /((?:[,;.!?]+ (?:but )?(?!and|then)|[，。！？；]|再(?!来)|然后))/
+export const CLAUSES = /(?:[,;.!?]+ (?:but )?(?!and|then)|[，。！？；]|再(?!来)|然后)/
 
 /** The same for a line of several clauses, of which one is enough to want something. */
 export async function wantsIn(line: string): Promise<Chances> {
-  const clauses = line.split(CLAUSES).filter((clause, i) => i % 2 === 0 && clause)
+  const clauses = line.split(CLAUSES).filter(Boolean)
   const all = await Promise.all([line, ...clauses].map(wantsOf))
   const talks = (wants: Chances) => grouped(wants, (want) => want.split(' ')[0]).get('chat') ?? 0
   return all.reduce((best, next) => (talks(next) < talks(best) ? next : best))

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { BodyAnswer } from '../../src/page/body-command'
-import type { ToolCall } from '../agent/agent'
+import { NOTHING } from '../agent/agent'
+import type { ToolCall } from '../agent/deeds'
 import { Conversation } from './conversation'
 import type { Lines } from './lines'
 import type { StageLink } from './stage-link'
@@ -35,7 +36,7 @@ const chatWith = (call: (member: string, value: unknown) => unknown) =>
     () => {},
     async (line) => {
       const deeds = DEEDS[line] ?? []
-      return { say: '', announces: deeds.length > 0 ? 'Sure!' : '', deeds, task: 'think' }
+      return { ...NOTHING, announces: deeds.length > 0 ? 'Sure!' : '', deeds }
     },
   )
 

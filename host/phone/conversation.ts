@@ -2,7 +2,8 @@ import { type Language, langOf } from '../../src/body/sentence'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import type { Situation, Thought, ToolCall } from '../agent/agent'
+import type { Situation, Thought } from '../agent/agent'
+import type { ToolCall } from '../agent/deeds'
 import type { Tool } from '../agent/orders'
 import { spelledOut } from '../spelling'
 import type { Caption } from './captions'
@@ -13,6 +14,7 @@ import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
+const REMEMBERED = 12 // lines that the next may be about
 /** How long she takes to come close, and to make a face there. */
 const COMES = 600 // ms
 const MAKES_FACE = 1500 // ms
@@ -45,7 +47,8 @@ export class Conversation {
   /** The latest reply's stage; null between replies. */
   doing: Doing | null = null
   private stages = 0
-  private last: readonly ToolCall[] = []
+  /** What the agent made of the latest lines. */
+  private thoughts: readonly Thought[] = []
   /** What her page has done so far, in her words. */
   private told = ''
   /** The last of it was a question, and nobody has spoken of anything else since. */
@@ -121,9 +124,8 @@ export class Conversation {
     stage.call('feel', line, 'user')
     this.begin('think')
     const answers = pause(THINKS)
-    const { say, announces, deeds, task } = await this.thinkOf(line)
+    const { say, announces, deeds, besides, task } = await this.thinkOf(line)
     if (turn === this.turn) this.do(task)
-    if (deeds.length > 0) this.last = deeds
     if (rowId && announces) void this.say(announces, turn)
     const taken = rowId && deeds.length > 0 ? await this.handOff(line, rowId) : null
     if (taken) this.tell(taken, langOf(line), announces !== '')
@@ -134,6 +136,7 @@ export class Conversation {
     const left = deeds.filter(({ tool }) => controlOf(tool) !== taken?.control)
     await this.carryOut(left, langOf(line), turn)
     if (isFace && !isSaid) void this.say(say, turn)
+    if (besides) void this.say(besides, turn)
     if (deeds.length === 0) this.asked = false
   }
 
@@ -156,9 +159,11 @@ export class Conversation {
 
   /** One line after the other, since an order may be about the one before. */
   private thinkOf(line: string): Promise<Thought> {
-    const thought = this.thought.then(() => {
-      const { name, last, asked } = this
-      return this.think(line, { name, last, menu: this.menus(), asked })
+    const thought = this.thought.then(async () => {
+      const { name, thoughts, asked } = this
+      const next = await this.think(line, { name, thoughts, menu: this.menus(), asked })
+      this.thoughts = [...thoughts, next].slice(-REMEMBERED)
+      return next
     })
     this.thought = thought.catch(() => {})
     return thought

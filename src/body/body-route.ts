@@ -201,8 +201,11 @@ export class BodyRoute {
   }
 
   /** The plan of a finished sentence: by the rules, or with the decision service's help. */
-  async plan(text: string, { turn = '' }: { readonly turn?: string } = {}): Promise<BodyPlan | null> {
-    return this.reader.plan(text, () => (turn ? this.ahead.known(turn, text) : undefined))
+  async plan(
+    text: string,
+    { turn = '', isHers }: { readonly turn?: string; readonly isHers?: boolean } = {},
+  ): Promise<BodyPlan | null> {
+    return this.reader.plan(text, () => (turn ? this.ahead.known(turn, text) : undefined), isHers)
   }
 
   /** A request has come that is yet to be understood: it gives way to whatever comes later. */

@@ -52,12 +52,21 @@ type Share = Partial<
   readonly detail?: string
 }
 
+const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/g
+
 /** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
 export function saidOfClothes(text: string): SaidOfClothes | null {
-  const line = sentenceOf(text).toLowerCase()
-  const words = partsOf(line.replace(/[ .!。！]+$/, ''))
+  const words = wordsOf(text)
   // "Red" by itself may answer anything.
-  if (!words || (words.length < 2 && !hasPart({ words }, ['cut', 'off']))) return null
+  return words && (words.length > 1 || hasPart({ words }, ['cut', 'off'])) ? saidIn(words) : null
+}
+
+function wordsOf(text: string): readonly Word[] | null {
+  const line = sentenceOf(text).toLowerCase().replace(BAREFOOT, 'no shoes')
+  return partsOf(line.replace(/[ .!。！]+$/, ''))
+}
+
+function saidIn(words: readonly Word[]): SaidOfClothes | null {
   const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
   const isColour = !has('piece', 'detail', 'cut', 'lack')
   // "Darker" is a matter of degree.
@@ -192,9 +201,10 @@ const CLAUSES =
 /** The weather is no more than a reason for a piece. For a party all of it is to fit. */
 const WEATHER: readonly string[] = ['winter', 'summer']
 
-/** The same of a line that is known to ask for clothes, and may say why. */
+/** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
 export function askedOfClothes(text: string): SaidOfClothes | null {
-  const said = saidOfClothes(text)
+  const words = wordsOf(text)
+  const said = words && saidIn(words)
   if (said) return said
   const clauses = sentenceOf(text).split(CLAUSES)
   // "Dress for that" names no dress.

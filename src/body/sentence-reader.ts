@@ -25,12 +25,15 @@ export class SentenceReader {
     this.question = about && { about, at: this.host.now(), turn: this.host.count() }
   }
 
-  /** The plan of a finished sentence. `known` gives what the service has said of it already, if anything. */
-  async plan(text: string, known: () => Known): Promise<BodyPlan | null> {
+  /**
+   * The plan of a finished sentence. `known` gives what the service has said of it already, if anything.
+   * @param isHers Whoever hands it on knows that it is about her.
+   */
+  async plan(text: string, known: () => Known, isHers = false): Promise<BodyPlan | null> {
     const rules = this.rules(text)
     if (!this.host.rulo() || (rules && isCertain(rules))) return rules
     const said = await known()
-    const decision = said === undefined ? await this.ask(text) : said
+    const decision = said === undefined ? await this.ask(text, isHers) : said
     const plan = combine(rules, ruloPlan(text, decision))
     if (!plan || plan.explicit || !fromWords(plan)) return plan
     // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose,
@@ -52,9 +55,9 @@ export class SentenceReader {
   }
 
   /** What the decision service makes of a sentence. Plain chat and the user's own news are never put to it. */
-  async ask(text: string): Promise<HeardDecision | null> {
+  async ask(text: string, isHers = false): Promise<HeardDecision | null> {
     const { host } = this
-    if (!host.rulo() || personalFeeling(text) || !mayBeAboutHer(text)) return null
+    if (!host.rulo() || personalFeeling(text) || !(isHers || mayBeAboutHer(text))) return null
     const { presets } = host.poseChoices()
     const decision = await host
       .decide({

@@ -211,7 +211,9 @@ function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly
   const large = HERO.flatMap((part) => garments.filter((garment) => garment.part === part))
   const fresh = freshPieces(worn)
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
-  return large.find((one) => fresh.includes(one.id) && comes(one)) ?? large.find(comes) ?? null
+  const isFresh = ({ id }: Garment) => fresh.includes(id)
+  // Where nothing on her comes in it, the nearest colour is for what was changed last.
+  return large.find((one) => isFresh(one) && comes(one)) ?? large.find(comes) ?? large.find(isFresh) ?? null
 }
 
 /** The garments that were new or had a new colour at the last change, by id. */

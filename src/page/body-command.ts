@@ -38,7 +38,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const words = prompt.slice(0, PROMPT).trim()
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
-  const read = words ? await route.plan(words).catch(() => null) : null
+  const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null
   const motion = motionOf(read)
   const moved = motion && (await playAsked(page, motion, [turn], false))
   if (moved) return answerOf(moved, moved.kind)

@@ -1,0 +1,120 @@
+import { walkAsked } from '../../src/companion/step-back'
+import type { AvatarCommand } from '../../src/stage/agent-command'
+import type { Situation } from './agent'
+import { clipFor, faceFor, isDance, isFeeling, placeFor, poseFor } from './choose'
+import { LEANING, type Order, type Tool } from './orders'
+
+/** One call of a member of her command object. */
+export interface ToolCall {
+  readonly tool: Tool
+  readonly member: 'agentCommand' | 'express' | 'letGo' | 'look'
+  readonly args: readonly unknown[]
+  /** Her page answers with what came of it, in words. */
+  readonly tells?: true
+}
+
+/** What an order comes to; nothing when she can't. */
+export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
+  const { tool, line } = order
+  const { menu, thoughts } = situation
+  if (!menu) return []
+  if (LEANING.has(tool)) return further(order, situation)
+  const { outfits, studio, current } = menu
+  switch (tool) {
+    case 'pick': {
+      const offers = thoughts.at(-1)?.offers ?? []
+      const offered = offers.length > 0 && offers[await placeFor(line)]
+      if (offered) return [move(offered)]
+      return outfits.length > 0 ? [inWords(tool, 'look', line)] : []
+    }
+    case 'look':
+    case 'keep':
+      return outfits.length > 0 ? [inWords(tool, 'look', line)] : []
+    case 'photo':
+      return [inWords(tool, 'photo', line)]
+    case 'act':
+      if (!studio.poses || !(await isFeeling(line))) return deedsOf({ tool: 'face', line }, situation)
+      return [inWords(tool, 'body-pose', line)]
+    case 'pose': {
+      if (studio.poses) return [inWords(tool, 'body-pose', line)]
+      const pose = await poseFor(line, menu)
+      return pose ? [command(tool, { action: 'pose', id: pose.id })] : []
+    }
+    case 'face':
+      return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
+    case 'motion': {
+      const [, position] =
+        /^go-(left|right|center)$/.exec(walkAsked(line, { last: null })?.action ?? '') ?? []
+      if (position) return [command(tool, { action: 'move', position })]
+      const clip = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
+      return clip ? [move(clip.id)] : []
+    }
+    case 'closer':
+      return [command(tool, { action: 'walk', walk: 'closer' })]
+    case 'away':
+      return [command(tool, { action: 'walk', walk: 'back' })]
+    case 'stop':
+      return [command(tool, { action: 'stop' })]
+    case 'rest':
+    case 'wake':
+      return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
+    case 'drop':
+      return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
+    default:
+      return []
+  }
+}
+
+/** What the agent made of the last line that wanted anything. */
+export const lastWish = ({ thoughts }: Situation) =>
+  thoughts.findLast(({ deeds, topic }) => deeds.length > 0 || topic !== '')
+
+/** What is meant by whoever has asked for nothing yet: her clothes and her pose are there to be changed. */
+const AT_FIRST = new Map<Tool, readonly [Tool, action: string]>([
+  ['other', ['look', 'look']],
+  ['earlier', ['look', 'look']],
+  ['change', ['pose', 'body-pose']],
+])
+
+/** What a line comes to that says no more than "another one", "higher" or "the first was better". */
+async function further({ tool, line }: Order, situation: Situation): Promise<readonly ToolCall[]> {
+  const wish = lastWish(situation)
+  const first = wish ? undefined : AT_FIRST.get(tool)
+  if (first) return [inWords(...first, line)]
+  const deeds = wish?.deeds ?? []
+  const last = deeds.at(-1)
+  if (!last) return []
+  if (tool === 'again') {
+    const moves = deeds.filter((deed) => deed.tool !== 'look')
+    return moves.length > 0 ? moves : deeds
+  }
+  // Her page knows what it did.
+  if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
+  if (tool === 'earlier') {
+    const before = situation.thoughts.flatMap((thought) => thought.deeds)
+    return [before.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last)) ?? last]
+  }
+  if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
+  const isOther = tool === 'other' && isDance(nameOf(last), situation.menu)
+  return isOther ? deedsOf({ tool: 'motion', line: 'dance' }, situation) : [last]
+}
+
+/** What a deed is, whenever it is asked for. */
+export const nameOf = ({ args: [asked] }: ToolCall): unknown => {
+  const { id, walk, action, prompt } = Object(asked) as AvatarCommand
+  return prompt ?? id ?? walk ?? action ?? asked
+}
+
+const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
+  tool,
+  member: 'agentCommand',
+  args: [asked],
+})
+
+const move = (id: string): ToolCall =>
+  command('motion', { action: 'motion', id, commandKey: crypto.randomUUID() })
+
+export const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
+  ...command(tool, { action, prompt }),
+  tells: true,
+})
