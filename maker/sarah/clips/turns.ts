@@ -94,9 +94,12 @@ const step = (part: 'footL' | 'footR', at: number, from: number, to: number): Be
   [at, stands(part, to)],
 ]
 
+/** She stands tall while she turns: as high as in her stance, the leg that bears her stays bent, and she creeps. */
+const TALL = { body: { y: 1, pitch: -1.5, tilt: -4 }, spine: { tilt: 4 }, armR: { tilt: -2.5 } }
+
 const AWAY: Beat = {
-  body: { turn: 120, y: 0 },
-  spine: { turn: -24 },
+  body: { turn: 120, ...TALL.body },
+  spine: { turn: -24, ...TALL.spine },
   head: { turn: -2, tilt: 7, pitch: -1 },
 }
 
@@ -110,15 +113,29 @@ export const LOOK_BACK: ClipOf<Act> = {
   motion: {
     seconds: 3,
     beats: [
-      [0.15, { body: { turn: 0, x: -2, y: -0.5 }, head: { turn: 0 } }],
+      [0.15, { body: { turn: 0, x: -2, y: 0 }, head: { turn: 0 } }],
       ...step('footL', 0.6, 0, 60),
-      [0.6, { body: { turn: 38, x: 1 }, spine: { turn: 6 }, head: { turn: 62, pitch: 2 } }],
+      [
+        0.6,
+        {
+          body: { turn: 38, x: 1, ...TALL.body },
+          spine: { turn: 6, ...TALL.spine },
+          head: { turn: 62, pitch: 2 },
+        },
+      ],
       ...step('footR', 1.05, 0, 96),
       [1.05, { body: { turn: 82, x: 0 }, head: { turn: 92 } }],
       ...step('footL', 1.5, 60, 120),
-      [1.5, { body: { turn: 112, y: -0.5 }, spine: { turn: 0 }, head: { turn: 84 } }],
+      [1.5, { body: { turn: 112 }, spine: { turn: 0 }, head: { turn: 84 } }],
       ...step('footR', 1.9, 96, 120),
-      [1.95, { body: { turn: 120, y: 0 }, spine: { turn: -16 }, head: { turn: 36, tilt: 4, pitch: 0 } }],
+      [
+        1.95,
+        {
+          body: { turn: 120, ...TALL.body },
+          spine: { turn: -16, ...TALL.spine },
+          head: { turn: 36, tilt: 4, pitch: 0 },
+        },
+      ],
       // Said at the very end, or she would be on her way back by then.
       [3, { ...AWAY, ...stands('footL', 120), ...stands('footR', 120) }],
     ],
@@ -165,6 +182,9 @@ export const TURN_ROUND: ClipOf<Act> = {
     beats: [
       ...ROUND.flatMap(([part, at, from, to]) => step(part, at, from, to)),
       [0.12, faces(0)],
+      [0.1, { body: { y: 0, pitch: 0, tilt: 0 }, spine: { tilt: 0 } }],
+      [0.5, TALL],
+      [4.5, TALL],
       [0.54, faces(34, 26)],
       [0.94, faces(80, 32)],
       [1.34, faces(132, 24)],
