@@ -78,13 +78,13 @@ const ON_LIPS: HandTo = {
     [0, -0.42, -0.9],
   ],
 }
-/** It flies off an open hand. Held out level, from a phone's low view it would be all fingertips. */
+/** It flies off an open hand, straight to the viewer, whom her fingers point out. */
 const SENT: HandTo = {
-  at: [-0.33, 1.3, 0.31],
+  at: [-0.09, 1.25, 0.47],
   bend: [-0.6, -1, -0.1],
   facing: [
-    [-0.6, 0.45, 0.66],
-    [0.76, 0.5, 0.35],
+    [0.06, 0.6, 0.8],
+    [0.5, 0.62, -0.5],
   ],
 }
 
@@ -105,7 +105,7 @@ export const KISS: ClipOf<Act> = {
   face: {
     smile: 0.4,
     channels: { 'Mth.Puc-1': 0.9, eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
-    spans: [{ from: 0.65, to: 1.5 }],
+    spans: [{ from: 0.65, to: 1.75 }],
   },
   requiresFreeHands: true,
   motion: {
@@ -118,7 +118,7 @@ export const KISS: ClipOf<Act> = {
       // It goes after her hand.
       [
         1.5,
-        { handR: SENT, fingersR: SHAPES.flat, spine: { pitch: 5, turn: 4 }, head: { pitch: -4, tilt: 4 } },
+        { handR: SENT, fingersR: SHAPES.flat, spine: { pitch: 8, turn: 4 }, head: { pitch: -2, tilt: 4 } },
       ],
       [
         2.2,
