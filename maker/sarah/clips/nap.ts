@@ -283,22 +283,23 @@ export const NAP: ClipOf<Act> = {
       [29.6, TIPPING],
       [29.65, { handR: IN_FRONT, fingersR: null }],
       [30.1, { ...ASIDE, ...LEANING }],
-      [
-        30.5,
-        { handL: PAST_THIGH, handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] }, fingersL: SHAPES.onThigh },
-      ],
-      [30.55, BOTH_KNEES],
+      [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] }, spine: { pitch: 13, tilt: -6 } }],
+      // Up from it only once her other knee is down.
+      [30.55, { ...BOTH_KNEES, ...LEANING }],
       [30.75, LIFTED],
+      [30.85, { handL: PAST_THIGH, fingersL: SHAPES.onThigh }],
       [
         30.9,
         {
           ...SUNK,
-          ...ON_LAP,
+          handR: ON_THIGH,
+          fingersR: SHAPES.onThigh,
           head: { pitch: 18, tilt: 0, follow: 0 },
         },
       ],
+      [31.1, { handL: mirrored(ON_THIGH), fingersL: SHAPES.onThigh }],
       // One long stretch.
-      [31.5, { handL: raised(1), handR: raised(-1), fingersL: null, fingersR: null }],
+      [31.6, { handL: raised(1), handR: raised(-1), fingersL: null, fingersR: null }],
       [31.9, { handL: PAST_HEAD }],
       [
         32.2,
