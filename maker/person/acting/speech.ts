@@ -22,6 +22,8 @@ export interface Stroke extends Attitude {
   readonly right?: Gesture | null
   /** How hard the word is struck: 1 for a plain nod. */
   readonly hit?: number
+  /** How far she nods to it, degrees: not for the word's sake, but to say yes. */
+  readonly nod?: number
 }
 
 export type Strokes = readonly (readonly [time: number, stroke: Stroke])[]
@@ -59,17 +61,22 @@ export function spoken(strokes: Strokes, waits: Waiting, seconds: number, loose:
 
 /** Every struck word goes through her: the head nods, the chest gives, the knees take it. */
 export function struck(strokes: Strokes): Layer {
-  const hits = strokes.flatMap(([time, { hit = 0 }]) => (hit ? [[time, hit] as const] : []))
+  const each = (of: 'hit' | 'nod') =>
+    strokes.flatMap(([time, { [of]: size = 0 }]) => (size ? [[time, size] as const] : []))
+  const [hits, nods] = [each('hit'), each('nod')]
   const bell = (x: number) => Math.exp(-x * x)
+  /** Up a little to gather for it, then down; `slow` times as long as for a word. */
+  const down = (moves: typeof hits, time: number, slow = 1) =>
+    moves.reduce((sum, [when, size]) => {
+      const t = (time - when) / slow
+      return sum + size * (bell(t / 0.12) - 0.4 * bell((t + 0.24) / 0.13))
+    }, 0)
   return (time) => {
-    // Up a little to gather for it, then down.
-    const at = (late: number) =>
-      hits.reduce((sum, [when, hit]) => {
-        const t = time - when - late
-        return sum + hit * (bell(t / 0.12) - 0.4 * bell((t + 0.24) / 0.13))
-      }, 0)
+    const at = (late: number) => down(hits, time - late)
+    const nod = down(nods, time, 1.3)
     return {
-      head: { pitch: 6.5 * at(0.03) },
+      head: { pitch: 6.5 * at(0.03) + nod },
+      spine: { pitch: 0.3 * nod },
       chest: { pitch: 2.6 * at(0) },
       body: { y: -0.55 * at(0), pitch: 0.5 * at(0) },
       shoulderL: { up: -1.1 * at(0.02) },
@@ -80,7 +87,7 @@ export function struck(strokes: Strokes): Layer {
 
 function leaning(strokes: Strokes): [number, Beat][] {
   const before = new Map<string, { value: number; time: number }>()
-  return strokes.flatMap(([time, { left, right, hit, ...attitude }]) => {
+  return strokes.flatMap(([time, { left, right, hit, nod, ...attitude }]) => {
     const there = time - LEANS.ahead
     const drifted: Record<string, Record<string, number>> = {}
     for (const [part, channels] of Object.entries(attitude)) {

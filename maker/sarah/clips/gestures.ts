@@ -104,7 +104,14 @@ const CLASPED: HandShape = {
 const LOW: Vec3 = [0.75, -0.6, -0.6]
 const covered = hand(LOOSE, [-0.9, -0.34, 0.26], [0.02, -0.25, -0.96], LOW)
 const covers = hand(CLASPED, [-0.77, -0.63, 0.09], [-0.05, -0.13, -0.99], LOW)
-export const waiting = { left: covered(0.083, 1.04, 0.218), right: covers(0.07, 1.052, 0.26) }
+/** The same, lifted so far: metres. */
+const folded = (up: number) => ({
+  left: covered(0.083, 1.04 + up, 0.218),
+  right: covers(0.07, 1.052 + up, 0.26),
+})
+export const waiting = folded(0)
+/** They press each other as she takes something in. */
+export const pressed = folded(0.022)
 export const oneWaits = { left: null, right: ready(0.13, 1.13, 0.24) }
 
 const held = (fingers: HandShape, at: Vec3, bend: Vec3, along: Vec3, palm: Vec3) => ({

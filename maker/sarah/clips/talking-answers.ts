@@ -5,6 +5,7 @@ import type { Act } from '../../person/acting/act'
 import * as g from './gestures'
 import { speech } from './speech'
 
+/** "Yes, yes, yes": her head says it before a hand moves, and goes on saying it. */
 export const AGREE: ClipOf<Act> = {
   id: 'agree-gesture',
   label: 'Agree',
@@ -14,69 +15,51 @@ export const AGREE: ClipOf<Act> = {
   motion: speech(
     g.waiting,
     [
-      // "Yes … yes!" The head begins, the hands join in.
-      [0.5, { head: { pitch: -6 }, spine: { pitch: -2 } }],
-      [
-        0.8,
-        { right: g.ready(0.13, 1.12, 0.24), hit: 2, head: { pitch: 0 }, spine: { pitch: 4 }, body: { z: 1 } },
-      ],
-      [1.35, { right: g.offers(0.21, 1.15, 0.28), hit: 1.9, head: { tilt: 5 } }],
+      [0.55, { nod: 22, spine: { pitch: 2 }, body: { z: 1 } }],
+      [1.1, { nod: 18 }],
+      [1.6, { nod: 13, head: { tilt: 4 } }],
       // "That's exactly it."
-      [2, { right: g.picks(0.16, 1.25, 0.27), hit: 0.4, spine: { pitch: 0 }, head: { pitch: -3, tilt: 2 } }],
-      [2.55, { right: g.picks(0.17, 1.14, 0.32), hit: 1.8, spine: { pitch: 6 }, head: { pitch: 0 } }],
+      [2.25, { right: g.offers(0.21, 1.15, 0.28), nod: 16, spine: { pitch: 4 }, head: { tilt: 5 } }],
       [
-        3.25,
+        2.95,
         {
-          left: g.offers(0.25, 1.12, 0.26),
-          right: g.gives(0.28, 1.15, 0.28),
-          hit: 1.2,
-          body: { x: 3, tilt: 3 },
-          spine: { pitch: 1, tilt: -4 },
-          head: { tilt: -6 },
+          left: g.offers(0.23, 1.1, 0.26),
+          right: g.gives(0.26, 1.15, 0.29),
+          nod: 16,
+          body: { x: 2, tilt: 2 },
+          spine: { tilt: -3 },
+          head: { tilt: -5 },
         },
       ],
-      [
-        4.05,
-        { left: g.ready(0.12, 1.08, 0.23), right: g.ready(0.12, 1.11, 0.25), hit: 1.5, head: { tilt: 0 } },
-      ],
-      [
-        4.75,
-        {
-          left: g.gives(0.28, 1.12, 0.27),
-          hit: 1.3,
-          spine: { turn: 6, pitch: 3 },
-          head: { turn: 5, tilt: -4 },
-        },
-      ],
+      [3.6, { right: g.ready(0.12, 1.12, 0.25), nod: 12 }],
       // "Me too."
       [
-        5.5,
+        4.3,
         {
+          left: g.waiting.left,
           right: g.heart,
-          left: g.ready(0.16, 1.08, 0.22),
-          hit: 0.8,
-          body: { x: -2, tilt: -2 },
-          spine: { turn: 0, tilt: 2, pitch: 2 },
-          head: { turn: 0, tilt: 8 },
+          nod: 14,
+          body: { x: -1, tilt: -1 },
+          spine: { tilt: 2, pitch: 3 },
+          head: { tilt: 7 },
         },
       ],
-      [6.3, { right: g.gives(0.25, 1.14, 0.3), hit: 1.7, spine: { pitch: 4 }, head: { tilt: 4 } }],
-      [7.3, { left: g.waiting.left, hit: 0.8, head: { tilt: 2 } }],
       [
-        7.8,
+        5.3,
         {
           right: g.waiting.right,
+          nod: 9,
           spine: { pitch: 0, tilt: 0 },
           body: { x: 0, z: 0, tilt: 0 },
           head: { tilt: 0 },
         },
       ],
     ],
-    { seconds: 8.5, breaths: 3, depth: 0.8 },
+    { seconds: 6, breaths: 2, depth: 0.8 },
   ),
 }
 
-/** "Mhm … yes, I see": she leans towards somebody, and answers softly. */
+/** She lends an ear, with folded hands, and takes in what she hears: "mhm … yes, I see". */
 export const LISTENING: ClipOf<Act> = {
   id: 'listening-gesture',
   label: 'Listen',
@@ -86,63 +69,41 @@ export const LISTENING: ClipOf<Act> = {
   motion: speech(
     g.waiting,
     [
-      [0.6, { head: { pitch: -1, tilt: 8, turn: -3 }, spine: { pitch: 4, tilt: 2 }, body: { z: 1 } }],
-      [1, { left: g.ready(0.06, 1.07, 0.23), right: g.ready(0.08, 1.09, 0.245), hit: 1.2 }],
-      [1.75, { hit: 0.9, right: g.weighs(0.13, 1.1, 0.26), head: { tilt: 9 } }],
       [
-        2.6,
+        0.75,
         {
-          right: g.ready(0.08, 1.08, 0.245),
-          head: { pitch: 2, tilt: 4, turn: 6 },
-          body: { x: 1.2, tilt: 2.4 },
-          spine: { tilt: -2 },
+          head: { tilt: 11, turn: 17, pitch: 3 },
+          spine: { pitch: 6, tilt: 2, turn: 5 },
+          body: { z: 1.5, x: 1.5, tilt: 2 },
         },
       ],
-      // "That must have been hard."
-      [3.4, { right: g.heart, hit: 0.8, head: { pitch: 3, tilt: -6, turn: 2 }, spine: { pitch: 6 } }],
-      [4.25, { right: g.offers(0.18, 1.13, 0.29), hit: 0.7, head: { pitch: 0, tilt: -8 } }],
+      [1.5, { ...g.pressed, nod: 8 }],
+      [2.2, { ...g.waiting, nod: 7 }],
+      [2.9, { ...g.pressed, head: { tilt: 12, turn: 14, pitch: 4 } }],
+      // Back to who speaks, and over to the other side.
       [
-        5.05,
+        3.7,
         {
-          right: g.ready(0.1, 1.08, 0.25),
-          left: g.weighs(0.12, 1.09, 0.25),
-          hit: 0.5,
-          head: { tilt: -3, turn: 0 },
+          ...g.waiting,
+          head: { tilt: -9, turn: -3, pitch: 1 },
+          spine: { pitch: 5, tilt: -2, turn: 0 },
+          body: { x: -1.5, tilt: -2 },
         },
       ],
+      [4.45, { ...g.pressed, nod: 10 }],
+      [5.1, { ...g.waiting, nod: 8 }],
+      [5.75, { ...g.pressed, head: { tilt: -8, turn: -2, pitch: 2 } }],
       [
-        5.9,
+        6.6,
         {
-          left: g.offers(0.2, 1.1, 0.28),
-          hit: 0.7,
-          spine: { turn: 5, pitch: 4 },
-          body: { x: -1, tilt: -1.6 },
-          head: { tilt: 4, turn: 3 },
-        },
-      ],
-      [
-        6.75,
-        {
-          left: g.ready(0.07, 1.07, 0.23),
-          right: g.ready(0.08, 1.08, 0.24),
-          hit: 1,
-          spine: { turn: 0, tilt: 2 },
-          head: { tilt: 8, turn: -2 },
-        },
-      ],
-      [7.5, { hit: 1.1 }],
-      [
-        8.2,
-        {
-          left: g.waiting.left,
-          right: g.waiting.right,
+          ...g.waiting,
           spine: { pitch: 0, tilt: 0 },
           body: { x: 0, z: 0, tilt: 0 },
-          head: { tilt: 0, turn: 0 },
+          head: { tilt: 0, turn: 0, pitch: 0 },
         },
       ],
     ],
-    { seconds: 9.5, breaths: 3 },
+    { seconds: 7.5, breaths: 2 },
   ),
 }
 
@@ -265,103 +226,39 @@ export const SHRUG: ClipOf<Act> = {
     g.waiting,
     [
       [
-        0.75,
+        0.65,
         {
-          left: g.offers(0.25, 1.1, 0.25),
-          right: g.offers(0.27, 1.13, 0.25),
-          ...shrugs(15),
-          head: { tilt: 11, pitch: -2 },
+          left: g.offers(0.26, 1.11, 0.25),
+          right: g.offers(0.28, 1.13, 0.25),
+          ...shrugs(17),
+          head: { tilt: 12, pitch: -2 },
           spine: { pitch: -3 },
           body: { x: -3, tilt: -2 },
         },
       ],
-      [
-        1.45,
-        {
-          left: g.shows(0.31, 1.07, 0.2),
-          right: g.shows(0.33, 1.1, 0.2),
-          ...shrugs(14),
-          head: { tilt: 13 },
-        },
-      ],
-      [
-        2.1,
-        {
-          left: g.weighs(0.17, 1.08, 0.24),
-          right: g.weighs(0.18, 1.1, 0.25),
-          hit: 0.4,
-          ...shrugs(0),
-          head: { tilt: 3, pitch: 2 },
-          spine: { pitch: 3 },
-        },
-      ],
-      // "Maybe this, maybe that."
-      [
-        2.8,
-        {
-          left: g.weighs(0.25, 1.2, 0.26),
-          right: g.weighs(0.21, 1.07, 0.25),
-          body: { x: 3, tilt: 3 },
-          spine: { tilt: 3 },
-          head: { tilt: 8, turn: 8, pitch: 0 },
-        },
-      ],
-      [
-        3.5,
-        {
-          left: g.weighs(0.23, 1.08, 0.26),
-          right: g.weighs(0.25, 1.21, 0.26),
-          body: { x: -3, tilt: -3 },
-          spine: { tilt: -3 },
-          head: { tilt: -8, turn: -8 },
-        },
-      ],
-      [
-        4.2,
-        {
-          left: g.weighs(0.24, 1.18, 0.26),
-          right: g.weighs(0.21, 1.08, 0.25),
-          body: { x: 1 },
-          head: { tilt: 5, turn: 4 },
-        },
-      ],
       // "Who knows!"
       [
-        4.95,
+        1.35,
         {
-          left: g.shows(0.29, 1.06, 0.21),
-          right: g.shows(0.32, 1.05, 0.2),
-          ...shrugs(17),
-          spine: { tilt: 0, pitch: -4 },
-          body: { x: 2, tilt: 1 },
-          head: { tilt: -12, turn: 0, pitch: -4 },
+          left: g.shows(0.31, 1.09, 0.2),
+          right: g.shows(0.33, 1.11, 0.2),
+          ...shrugs(16),
+          head: { tilt: 14, pitch: -3 },
         },
       ],
       [
-        5.75,
+        2.15,
         {
-          left: g.gives(0.31, 1.1, 0.22),
-          right: g.gives(0.29, 1.08, 0.23),
-          ...shrugs(14),
-          head: { tilt: -13, pitch: -2 },
-        },
-      ],
-      [
-        6.5,
-        {
-          left: g.waiting.left,
-          right: g.offers(0.23, 1.1, 0.24),
-          ...shrugs(0),
+          left: g.weighs(0.17, 1.06, 0.24),
+          right: g.weighs(0.18, 1.07, 0.25),
           hit: 0.5,
+          ...shrugs(0),
+          head: { tilt: 4, pitch: 2 },
           spine: { pitch: 2 },
-          head: { tilt: -4, pitch: 2 },
         },
       ],
-      [
-        7.4,
-        { right: g.waiting.right, spine: { pitch: 0 }, body: { x: 0, tilt: 0 }, head: { tilt: 0, pitch: 0 } },
-      ],
+      [2.9, { ...g.waiting, spine: { pitch: 0 }, body: { x: 0, tilt: 0 }, head: { tilt: 0, pitch: 0 } }],
     ],
-    { seconds: 8, breaths: 2 },
+    { seconds: 3.5, breaths: 1 },
   ),
 }

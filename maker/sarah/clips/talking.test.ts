@@ -47,7 +47,7 @@ describe('her talking clips', () => {
     const features = measured.get(id)!
     expect(features.blocked).toEqual([])
     const phrases = clipSegments(id, features)
-    expect(phrases.length).toBeGreaterThanOrEqual(4)
+    expect(phrases.length).toBeGreaterThanOrEqual(Math.floor(features.duration / 2))
     expect(phrases.filter(({ travels }) => travels)).toEqual([])
     const gaps = features.peaks.slice(1).map((time, i) => time - features.peaks[i]!)
     const middle = gaps.sort((a, b) => a - b)[gaps.length >> 1]
