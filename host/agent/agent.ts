@@ -47,7 +47,8 @@ export const NOTHING: Thought = {
 }
 const TASKS: Readonly<Record<string, Thought['task']>> = { facts: 'search', task: 'create', joke: 'create' }
 const MORE_OF: ReadonlySet<string> = new Set(['joke', 'story'])
-const SAY = /^say[:,]? +(?!hi\b|hello\b)(.)(.+)/is
+/** What comes before the words that she is to say. */
+const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
 
 /**
  * Stands in for the app's agent and its voice model: what she says to a line, and what she does. It chooses from what
@@ -55,12 +56,11 @@ const SAY = /^say[:,]? +(?!hi\b|hello\b)(.)(.+)/is
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = await spelledRight(typed)
-  const [, first, rest] = SAY.exec(line) ?? []
-  if (first) return { ...NOTHING, say: first.toUpperCase() + rest }
   const { orders, topic } = await hear(line)
   const lang = langOf(line)
   const [order] = orders
   if (!order) {
+    if (topic === 'say' && SAY.test(line)) return { ...NOTHING, say: capital(line.replace(SAY, '')) }
     const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
     return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, situation, lang)
   }
@@ -84,8 +84,11 @@ export async function think(typed: string, situation: Situation): Promise<Though
   }
 }
 
+const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
+
 /** What she answers to an order that came to nothing. */
 function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
+  if (LEANING.has(tool)) return 'first'
   if (tool === 'drop') return 'empty'
   return menu?.outfits.length === 0 && tool === 'look' ? 'furry' : 'unable'
 }

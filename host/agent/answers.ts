@@ -93,6 +93,7 @@ const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
   facts: [['I’m not sure, to be honest. What do you think?', '说实话我也不确定，你觉得呢？']],
   task: [['That’s for your phone’s own apps, I’m afraid.', '这个得用手机里别的应用啦。']],
   unable: [['I don’t know how to do that yet. Ask me what I can do!', '这个我还不会。问问我会什么吧！']],
+  first: [['Gladly! What shall I do?', '好呀！要我做什么？']],
   turn: [['You can turn me yourself: draw a finger across me.', '你可以自己来：用手指在我身上划一划。']],
   naked: [['I’d rather keep my clothes on.', '我还是穿着衣服吧。']],
   call: [['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。']],

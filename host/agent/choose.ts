@@ -8,8 +8,8 @@ import { type Chances, likeliest, Mind } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
 import { pick } from './answers'
 
-/** She does these by herself. */
-const OWN_ACCORD = /^(?:talking|idle)$/i
+/** She does these by herself, or only to get somewhere. */
+const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
 const DANCES = 'Dance'
 const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
@@ -23,7 +23,7 @@ export async function clipFor(
 ): Promise<MenuEntry | undefined> {
   const chances = await chancesOf(line, 'moves', new Map(clips.map(({ id, label }) => [id, label])))
   const [meant] = likeliest(chances)
-  if (meant === 'any') return pick(clips.filter(({ category }) => !OWN_ACCORD.test(category)))
+  if (meant === 'any') return pick(clips.filter(({ category }) => !NO_TRICKS.test(category)))
   const clip = meantOf(clips, chances, ({ id }) => id)
   const isDance = clip ? clip.category === DANCES : /danc|groove/i.test(meant)
   const others = clips.filter(({ id, category }) => category === DANCES && id !== clip?.id)
@@ -35,7 +35,7 @@ export function ideasFor({ clips }: MenuCatalogue, lang: Language): readonly Men
   const examples = examplesOf('moves')
   const named = clips.flatMap(({ id, label, category }) => {
     const name = lang === 'zh' ? examples[id]?.find(isChinese) : label
-    return name && !OWN_ACCORD.test(category) ? [{ id, label: name }] : []
+    return name && !NO_TRICKS.test(category) ? [{ id, label: name }] : []
   })
   return [0, 1, 2].flatMap((third) => pick(named.filter((_, i) => i % 3 === third)) ?? [])
 }
@@ -61,6 +61,14 @@ export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<M
 export async function faceFor(line: string): Promise<ExpressionName> {
   const faces = Object.entries(EXPRESSIONS).map(([face, { when }]) => [face, when] as const)
   return likeliest(await chancesOf(line, 'faces', new Map(faces)))[0] as ExpressionName
+}
+
+/** Whether a line asks for a pose of the library, besides all else that may be meant by it. */
+export async function isPose(line: string): Promise<boolean> {
+  const examples = examplesOf('poses')
+  const options = Object.fromEntries(Object.keys(examples).map((pose) => [pose, '']))
+  const [pose, chance] = likeliest(await (await Mind.open()).chances(line, { options, examples }))
+  return pose !== 'other' && chance >= SURE
 }
 
 /** Whether a line asks for a feeling that she can act out with all of her. */

@@ -1,7 +1,7 @@
 import { walkAsked } from '../../src/companion/step-back'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { Situation } from './agent'
-import { clipFor, faceFor, isDance, isFeeling, placeFor, poseFor } from './choose'
+import { clipFor, faceFor, isDance, isFeeling, isPose, placeFor, poseFor } from './choose'
 import { LEANING, type Order, type Tool } from './orders'
 
 /** One call of a member of her command object. */
@@ -47,7 +47,8 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
         /^go-(left|right|center)$/.exec(walkAsked(line, { last: null })?.action ?? '') ?? []
       if (position) return [command(tool, { action: 'move', position })]
       const clip = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
-      return clip ? [move(clip.id)] : []
+      if (clip) return [move(clip.id)]
+      return studio.poses && (await isPose(line)) ? [inWords('pose', 'body-pose', line)] : []
     }
     case 'closer':
       return [command(tool, { action: 'walk', walk: 'closer' })]
@@ -74,6 +75,12 @@ const AT_FIRST = new Map<Tool, readonly [Tool, action: string]>([
   ['other', ['look', 'look']],
   ['earlier', ['look', 'look']],
   ['change', ['pose', 'body-pose']],
+  ['less', ['pose', 'body-pose']],
+])
+
+const OPPOSITES: ReadonlyMap<Tool, Tool> = new Map<Tool, Tool>([
+  ['closer', 'away'],
+  ['away', 'closer'],
 ])
 
 /** What a line comes to that says no more than "another one", "higher" or "the first was better". */
@@ -90,6 +97,8 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
   }
   // Her page knows what it did.
   if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
+  const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined
+  if (back) return deedsOf({ tool: back, line }, situation)
   if (tool === 'earlier') {
     const before = situation.thoughts.flatMap((thought) => thought.deeds)
     return [before.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last)) ?? last]

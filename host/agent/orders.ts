@@ -21,9 +21,10 @@ export type Tool =
   | 'other'
   | 'earlier'
   | 'change'
+  | 'less'
 
 /** They say nothing by themselves: "again", "another one", "the first was better", "a bit higher". */
-export const LEANING: ReadonlySet<Tool> = new Set<Tool>(['again', 'other', 'earlier', 'change'])
+export const LEANING: ReadonlySet<Tool> = new Set<Tool>(['again', 'other', 'earlier', 'change', 'less'])
 
 /** One of the things that a line asks of her. */
 export interface Order {

@@ -149,7 +149,8 @@ export class Conversation {
   comment(commentary: string): void {
     const line = lineOf(commentary, this.name)
     this.asked = QUESTION.test(line)
-    void this.say(line)
+    void this.say(withoutRepeats(line, this.told))
+    this.told += ` ${line}`
   }
 
   /** Whether a notice tells more than she is about to say herself. */
@@ -252,7 +253,11 @@ export class Conversation {
     const { call } = this
     let caption: Caption | undefined
     const captioned = () => (caption ??= call?.hers())
-    if (!call) this.lines.add('hers', text)
+    if (!call) {
+      this.lines.add('hers', text)
+      const places = placesIn(text)
+      if (places) this.lines.offer(places, (place) => void this.answer(place))
+    }
     const stage = this.begin('talk')
     const said = await this.voice.say(text, (word) => captioned()?.add(word)).catch(() => false)
     if (!said && turn === this.turn) captioned()?.hear(text)
@@ -277,6 +282,11 @@ export class Conversation {
 }
 
 const QUESTION = /[?？]$/
+const PLACES = /the (?:first|second|third)|第[一二三]套/g
+
+/** The places of several looks that a line of hers asks to choose from. Null for any other line. */
+export const placesIn = (line: string): readonly string[] | null =>
+  QUESTION.test(line) ? line.match(PLACES) : null
 
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms))
 

@@ -7,6 +7,11 @@ type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnsw
 
 const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^she is (?:moving|dancing) now: .*/i, 'Here you are!'],
+  // Nobody calls her poses by their numbers.
+  [/^Here I am: .*, one of my own poses\.$/, 'Here you are!'],
+  [/^Here’s another one of my own poses: .*/, 'Here’s another one!'],
+  [/^摆好了：.*（我自己的姿势）。$/, '摆好了！'],
+  [/^换一个：.*（我自己的姿势）。$/, '换了一个！'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
   [/^This character has no look rules\b.*/, 'I have nothing but my fur to wear. It goes with everything!'],
   [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],

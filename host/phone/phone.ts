@@ -2,7 +2,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { keptEntry } from '../kept-entry'
 import { askAgent } from './ask-agent'
 import { CHARACTERS, nameOf } from './characters'
-import { Conversation } from './conversation'
+import { Conversation, placesIn } from './conversation'
 import { followFingers } from './gestures'
 import { Lines } from './lines'
 import { LookPictures } from './look-pictures'
@@ -20,8 +20,6 @@ const FACE_AFTER = 1500 // ms after her first frame, when she has found her plac
 const FLASH = 260 // ms
 /** The line of the room she has in a call that her chin comes to: her face is large, and her hands stay in the picture. */
 const CHIN = 0.38
-/** What she asks after a show: which look it shall be. */
-const PLACES = /the (?:first|second|third)|第[一二三]套/g
 const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
@@ -272,7 +270,7 @@ function tell(message: string): void {
   if (!message) return
   if (!isUnderWay(message) && !conversation.besidesHers(message)) return
   if (!isUnderWay(message)) lines.add('note', message)
-  const places = /[?？]$/.test(message) ? message.match(PLACES) : null
+  const places = placesIn(message)
   if (places) {
     sheet.close()
     lines.offer(places, answer)

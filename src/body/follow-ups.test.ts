@@ -66,6 +66,8 @@ describe('after she has put on a red dress', () => {
     ['我不喜欢', CASUAL],
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
+    ['barefoot please', DRESS],
+    ['slip your shoes off', DRESS],
     ['take your clothes off', DRESS],
     ['a bit shorter', DRESS],
     ['unzip the dress', DRESS],

@@ -195,9 +195,9 @@ function detailIn({ words }: Phrase, mode: Mode): string {
   return mode === 'other' ? `other ${said}` : said
 }
 
-/** Recognisers write few marks: "it's cold put a coat on". */
+/** Recognisers write few marks: "it's cold put a coat on", "shoes off in the house". */
 const CLAUSES =
-  /[,.;!?，。；！？]+ *| (?=(?:put|wear|add|change|take|swap|try|because|since|it's)\b)|(?=[穿换戴脱])/i
+  /[,.;!?，。；！？]+ *| (?=(?:in the|at|when|while|indoors|inside|outside|put|wear|add|change|take|swap|try|because|since|it's)\b)|(?<!把[^，。]*)(?=[穿换戴脱])/i
 /** The weather is no more than a reason for a piece. For a party all of it is to fit. */
 const WEATHER: readonly string[] = ['winter', 'summer']
 
@@ -209,7 +209,7 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   const clauses = sentenceOf(text).split(CLAUSES)
   // "Dress for that" names no dress.
   const isOrder = (clause: string) =>
-    hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'change'])
+    hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'no', 'change'])
   const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
   const isReason = (clause: string) =>
     !LOOKISH.test(clause) && [...promptTags(clause).tags].every((tag) => WEATHER.includes(tag))

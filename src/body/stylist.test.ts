@@ -184,6 +184,25 @@ describe('looks', () => {
     },
   )
 
+  it.each([
+    ['take off your shoes in the house please', 'I’d better keep that on.'],
+    ['take your jacket off indoors', 'There’s nothing like that on me.'],
+  ])('keeps on what she can’t take off: %s', async (sentence, answer) => {
+    const before = her.wears()
+    expect(await text(sentence)).toBe(answer)
+    expect(her.wears()).toEqual(before)
+  })
+
+  it.each([
+    ['heels', /tan chain-trim coat, .*high-heel sandals/],
+    ['把靴子穿上，外面下雪了', /tan chain-trim coat, .*chain boots/],
+  ])('keeps her coat on when it is known that clothes are asked for: %s', async (words, worn) => {
+    await ask('put on a coat')
+    void her.stylist.run({ kind: 'look', prompt: words })
+    await vi.runAllTimersAsync()
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+  })
+
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()
