@@ -1,7 +1,8 @@
 import { CAPSULE, type ClothBody } from './cloth-body'
 import type { ClothSheet } from './cloth-sheet'
 import { shift } from './cloth-threads'
-import { passesThrough } from './passes-through'
+import { inStep } from './cloth-time'
+import { liesBeside, passesThrough } from './passes-through'
 
 /** How cloth meets her. Lengths are metres, times seconds. */
 export const LIMBS = Object.freeze({
@@ -27,6 +28,9 @@ export class ClothOnLimbs {
   /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
   private meets = new Uint16Array()
   private meetEnds = new Uint16Array()
+  /** How far down and up each row of the sheet reaches: a limb is near few of them. */
+  private readonly lows: Float32Array
+  private readonly highs: Float32Array
   /** Whether her arms press on each in this step. */
   private readonly isPressed: Uint8Array
   /** Whether each is on its way back through a leg in this step. */
@@ -47,6 +51,8 @@ export class ClothOnLimbs {
     private readonly first: number,
     private readonly off: number,
   ) {
+    this.lows = new Float32Array(sheet.rows)
+    this.highs = new Float32Array(sheet.rows)
     this.isPressed = new Uint8Array(joints.length / 4)
     this.isCrossing = new Uint8Array(joints.length / 4)
     this.isCarried = new Uint8Array(joints.length / 4)
@@ -65,7 +71,9 @@ export class ClothOnLimbs {
       this.meetEnds = new Uint16Array(limbs)
       this.meets = new Uint16Array((limbs * joints.length) / 4)
     }
-    const { meets, meetEnds } = this
+    const { meets, meetEnds, lows, highs, sheet } = this
+    const row = 4 * sheet.columns
+    this.measureRows()
     let found = 0
     for (let limb = 0, c = 0; limb < limbs; limb++, c += CAPSULE) {
       meetEnds[limb] = found
@@ -78,15 +86,34 @@ export class ClothOnLimbs {
       const high = Math.max(now[c + 1], now[c + 5]) + far
       const back = Math.min(now[c + 2], now[c + 6]) - far
       const front = Math.max(now[c + 2], now[c + 6]) + far
-      for (let at = 4 * this.first; at < joints.length; at += 4) {
-        const y = joints[at + 1]
-        if (y < low || y > high) continue
-        const x = joints[at]
-        if (x < left || x > right) continue
-        const z = joints[at + 2]
-        if (z >= back && z <= front) meets[found++] = at
+      for (let r = this.first / sheet.columns; r < sheet.rows; r++) {
+        if (highs[r] < low || lows[r] > high) continue
+        for (let at = r * row; at < (r + 1) * row; at += 4) {
+          const y = joints[at + 1]
+          if (y < low || y > high) continue
+          const x = joints[at]
+          if (x < left || x > right) continue
+          const z = joints[at + 2]
+          if (z >= back && z <= front) meets[found++] = at
+        }
       }
       meetEnds[limb] = found
+    }
+  }
+
+  /** Finds out how far down and up each row reaches. */
+  private measureRows(): void {
+    const { joints, lows, highs } = this
+    const { rows, columns } = this.sheet
+    for (let r = 0, at = 1; r < rows; r++) {
+      let low = Number.POSITIVE_INFINITY
+      let high = Number.NEGATIVE_INFINITY
+      for (const end = at + 4 * columns; at < end; at += 4) {
+        if (joints[at] < low) low = joints[at]
+        if (joints[at] > high) high = joints[at]
+      }
+      lows[r] = low
+      highs[r] = high
     }
   }
 
@@ -103,6 +130,7 @@ export class ClothOnLimbs {
         const isLast = (at + 4) % row === 0
         if (at + row >= joints.length || (isLast && !isClosed)) continue
         const beside = isLast ? at + 4 - row : at + 4
+        if (liesBeside(now, c, joints, at, beside, at + row, beside + row)) continue
         const passes =
           passesThrough(now, c, joints, at, beside, at + row) ||
           passesThrough(now, c, joints, beside, beside + row, at + row)
@@ -140,11 +168,13 @@ export class ClothOnLimbs {
     isCrossing[other >> 2] = 1
   }
 
-  /** Out of her body, which takes it along.
-   * @param upright How far she stands, 0 to 1. */
-  leave({ now, moved, arms, isMoving }: ClothBody, upright: number): void {
+  /**
+   * Out of her body, which takes it along.
+   * @param upright How far she stands, 0 to 1.
+   */
+  leave({ now, moved, arms, isMoving }: ClothBody, upright: number, seconds: number): void {
     const { off, before, meets, meetEnds, isPressed, isCrossing, isCarried, joints } = this
-    const grip = (isMoving ? LIMBS.clings : LIMBS.grip) * (1 - upright)
+    const grip = inStep(isMoving ? LIMBS.clings : LIMBS.grip, seconds) * (1 - upright)
     isCarried.fill(0)
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]

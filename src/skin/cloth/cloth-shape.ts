@@ -1,4 +1,4 @@
-import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { clamp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec, SheetSpec } from './clearance-config'
@@ -77,6 +77,8 @@ const SHAPE = Object.freeze({
    * before it that changes, metres.
    */
   ahead: 0.15,
+  /** Her hems are off the floor while her hips are so high over it, between these, metres. */
+  high: [0.6, 0.75],
   /** She sits while both thighs lead down less steeply than between these (sines). */
   seated: [0.75, 0.5],
   /**
@@ -136,11 +138,14 @@ const waist = new Vector3()
 const across = new Vector3()
 const UP = new Vector3(0, 1, 0)
 const UNTURNED = new Quaternion()
+const turn = new Quaternion()
 
 /** Where hanging cloth would be by its cut: under her pelvis while she stands, over her thighs when she folds them. */
 export class ClothShape {
   /** How far she stands, 0 to 1. */
   upright = 1
+  /** How far she does so on her feet, with her hems off the floor, 0 to 1. */
+  stands = 1
   /** How far she lies or leans over, 0 to 1. */
   leans = 0
   private readonly pelvis: RestCarrier
@@ -157,8 +162,8 @@ export class ClothShape {
   private hangs = 0
   /** How much lower than its thigh has it the edge of an open front is wanted, metres. */
   private wraps = 0
-  /** How her pelvis is turned to hang it plumb. */
-  private readonly plumb = new Quaternion()
+  /** Hangs plumb from her waist what her pelvis would carry: from the model's space as she was loaded to now. */
+  private readonly plumb = new Matrix4()
 
   /**
    * @param fromModel From the model's space to the world, as she is loaded.
@@ -246,7 +251,6 @@ export class ClothShape {
       thigh.near = lies * between(SHAPE.slopes, -line.y)
       thigh.nearBehind = lies * between(SHAPE.level, -line.y)
     }
-    this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
     this.seatedAhead = seatedAhead
     // On her side it would be drawn off a leg instead.
@@ -255,6 +259,7 @@ export class ClothShape {
     this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
+    this.stands = this.upright * between(SHAPE.high, lowest - this.ground)
   }
 
   /**
@@ -263,19 +268,21 @@ export class ClothShape {
    */
   write(rest: Float32Array, { hem, held, fitted, open }: SheetSpec, out: Float32Array): void {
     const { upright, plumb, falls } = this
+    const { matrix } = this.pelvis
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
     const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
     const lain = held * (1 - (open ? 0 : this.hangs))
-    waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
+    this.hangFrom(close)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
       const y = rest[at + 1]
       const z = rest[at + 2]
-      point.set(x, y, z).applyMatrix4(this.pelvis.matrix)
       const fits = smoothstep((y - free) / (close - free))
       let lies = 0
-      hung.copy(point).sub(waist).applyQuaternion(plumb).add(waist).lerp(point, fits)
+      hung.set(x, y, z).applyMatrix4(plumb)
+      // Where it only hangs, as most of it does while she stands, her pelvis has no say.
+      if (upright < 1 || fits > 0) hung.lerp(point.set(x, y, z).applyMatrix4(matrix), fits)
       if (upright < 1) {
         const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
         const apart = open ? SHAPE.between * (1 - SHAPE.parted * ahead) : SHAPE.between
@@ -303,12 +310,21 @@ export class ClothShape {
           (1 - SHAPE.loose * midway) *
           (1 - onShin * flank)
       }
-      point.lerp(hung, upright)
-      out[at] = point.x
-      out[at + 1] = point.y
-      out[at + 2] = point.z
+      if (upright < 1) hung.lerp(point, 1 - upright)
+      out[at] = hung.x
+      out[at + 1] = hung.y
+      out[at + 2] = hung.z
       out[at + 3] = upright + (1 - upright) * lies * lain + SHAPE.fits * fits
     }
+  }
+
+  /** @param height That of her waist at rest, metres. */
+  private hangFrom(height: number): void {
+    const { matrix } = this.pelvis
+    waist.set(0, height, 0).applyMatrix4(matrix)
+    turn.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
+    this.plumb.makeRotationFromQuaternion(turn).multiply(matrix).setPosition(0, 0, 0)
+    this.plumb.setPosition(waist.sub(was.set(0, height, 0).applyMatrix4(this.plumb)))
   }
 
   /**

@@ -5,8 +5,9 @@ import { ClothOnLimbs, LIMBS } from './cloth-on-limbs'
 import type { ClothShape } from './cloth-shape'
 import type { ClothSheet } from './cloth-sheet'
 import { bendsOf, keepLengths, pull, shift, type Threads, unbend, weave } from './cloth-threads'
+import { inStep } from './cloth-time'
 
-/** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
+/** How cloth behaves. Lengths are metres, times seconds; shares are of one `STEP`. */
 const CLOTH = Object.freeze({
   gravity: 9.8,
   /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
@@ -63,8 +64,8 @@ const CLOTH = Object.freeze({
    */
   spreads: 0.3,
   lies: 0.001,
-  /** Once it is free so much of that is left after a step: at once, it would hop. */
-  rises: 0.99,
+  /** Once it is free it rises out of the floor by so much of that: at once, it would hop. */
+  rises: 0.01,
   /** One that is held gives way to others so many times less. */
   heavy: 10,
 })
@@ -109,7 +110,7 @@ export class ClothSwing {
     readonly goal: Float32Array,
     held: number,
     off: number,
-    private readonly shape: Pick<ClothShape, 'upright' | 'leans'>,
+    private readonly shape: Pick<ClothShape, 'upright' | 'stands' | 'leans'>,
   ) {
     const { length } = sheet.rest
     this.joints = sheet.rest.slice()
@@ -193,14 +194,18 @@ export class ClothSwing {
     // Nothing comes so near, through or aslant so soon that every other step wouldn't do.
     this.isOdd = !this.isOdd
     if (this.isOdd) limbs.approach(body)
-    pull(down, CLOTH.stretched, CLOTH.pressed, joints, ease)
-    if (this.isOdd) pull(this.aslant, CLOTH.sheared, CLOTH.sheared, joints, ease)
-    unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease, limbs.isCarried)
+    const back = (share: number) => inStep(share, seconds)
+    // While she is on her feet its cut keeps it square, and nearly smooth.
+    const isFree = this.shape.stands === 1
+    pull(down, back(CLOTH.stretched), back(CLOTH.pressed), joints, ease)
+    if (this.isOdd && !isFree) pull(this.aslant, back(CLOTH.sheared), back(CLOTH.sheared), joints, ease)
+    if (this.isOdd || !isFree)
+      unbend(this.bends, CLOTH.soft, back(CLOTH.unbends), joints, ease, limbs.isCarried)
     limbs.yield(body, seconds)
     if (this.isOdd) limbs.untangle(body, 2 * seconds)
-    limbs.leave(body, this.shape.upright)
+    limbs.leave(body, this.shape.upright, seconds)
     if (under) leaveCloth(joints, before, first, this.near, under.joints, under.sheet)
-    this.land(floor)
+    this.land(floor, back(CLOTH.floorGrip))
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
     // A coat would be drawn in over her shoes, and they came through.
     const lies = sheet.isClosed ? this.shape.leans : 0
@@ -227,11 +232,13 @@ export class ClothSwing {
     const row = 4 * columns
     const top = 4 * this.first - row
     const keep = Math.exp(-CLOTH.drag * seconds)
+    const rubs = inStep(CLOTH.rubs, seconds)
+    const sunk = 1 - inStep(CLOTH.rises, seconds)
     const follows = CLOTH.follows * this.shape.upright
-    for (let at = 4 * this.first; at < joints.length; at += 4) {
+    for (let at = 4 * this.first, held = top; at < joints.length; at += 4, held += 4) {
+      if (held === top + row) held = top
       const firm = aim[at + 3]
       ease[at >> 2] = 1 / (1 + CLOTH.heavy * firm)
-      const held = at % row
       const spring = firm * CLOTH.shape * CLOTH.shape * seconds
       // The first and the last of a row lean on each other, a row apart: that does no harm.
       const below = at + row < joints.length ? row : 0
@@ -239,14 +246,14 @@ export class ClothSwing {
       for (let i = at; i < at + 3; i++) {
         const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
-        speeds[i] += CLOTH.rubs * (about - speeds[i])
+        speeds[i] += rubs * (about - speeds[i])
         const hangs = i === at + 1 ? 0 : follows * (joints[i - row] - aim[i - row])
-        const hers = speeds[top + held + i - at]
+        const hers = speeds[held + i - at]
         speeds[i] = hers + (speeds[i] - hers + spring * (aim[i] + hangs - joints[i])) * keep
         joints[i] += speeds[i] * seconds
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
-      before[at + 3] *= CLOTH.rises
+      before[at + 3] *= sunk
     }
   }
 
@@ -264,7 +271,7 @@ export class ClothSwing {
     }
   }
 
-  private land(floor: number): void {
+  private land(floor: number, grip: number): void {
     const { before, joints } = this
     const row = 4 * this.sheet.columns
     const opposite = 4 * (this.sheet.columns >> 1)
@@ -286,8 +293,8 @@ export class ClothSwing {
       // It doesn't spring off the floor.
       joints[at + 1] = lowest
       before[at + 1] = lowest
-      joints[at] -= CLOTH.floorGrip * (joints[at] - before[at])
-      joints[at + 2] -= CLOTH.floorGrip * (joints[at + 2] - before[at + 2])
+      joints[at] -= grip * (joints[at] - before[at])
+      joints[at + 2] -= grip * (joints[at + 2] - before[at + 2])
     }
   }
 }

@@ -3,11 +3,11 @@ import { clamp } from '../../skeleton/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
 import { ClothShape } from './cloth-shape'
+import { STEP } from './cloth-time'
 import { HangingGarment } from './hanging-garment'
 
 const STEPS = Object.freeze({
-  /** The longest step (seconds), and the farthest that any part of her goes in one (metres): farther, and it passes through cloth. */
-  seconds: 1 / 235,
+  /** The farthest that any part of her goes in a step, metres: farther, and it passes through cloth. */
   metres: 0.008,
   /** More would hold up the frame. */
   most: 60,
@@ -26,9 +26,18 @@ const LEAP = 0.5
 /**
  * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
  * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
- * when any part of her goes so far in a frame, or in all, metres.
+ * when any part of her goes so far in a frame, or in all, metres. Asleep it stays as it is while she has gone less than
+ * anybody sees.
  */
-const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
+const SLEEP = Object.freeze({
+  after: 1,
+  sooner: 5,
+  still: 0.02,
+  swing: 0.012,
+  leap: 0.002,
+  way: 0.012,
+  unseen: 0.0005,
+})
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
  * under her. So once her legs have come to rest it is laid on her anew, from standing, in so many steps. With half as many,
@@ -50,6 +59,8 @@ export class HangingClothes {
   /** How long it has lain, seconds, and how far she has gone since it fell asleep. */
   private lain = 0
   private wayAsleep = 0
+  /** Nothing of it changes until she moves. */
+  private isAsleep = false
   /** Whether her legs have moved since it was last laid anew, and how many steps of that are done. */
   private isAstray = false
   private laid = 0
@@ -85,14 +96,18 @@ export class HangingClothes {
     if (!this.isWorn) return
     const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
     this.last = now
+    for (const garment of this.garments) garment.takeIn()
+    const way = this.body.follow(this.toModel, seconds)
+    if (this.isAsleep && way < SLEEP.unseen && !this.garments.some(({ isFresh }) => isFresh)) return
+    this.isAsleep = false
     this.shape.update(this.toModel, seconds, !this.isAstray || this.laid > 0)
     for (const garment of this.garments) garment.prepare(this.shape)
-    const way = this.body.follow(this.toModel, seconds)
     const isAnew = way > LEAP || this.garments.some(({ isFresh }) => isFresh)
     if (isAnew) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
       for (const garment of this.garments) garment.rest(seconds, this.body)
+      this.isAsleep = !this.isAstray && !this.garments.some(({ isChanging }) => isChanging)
     } else this.swing(seconds, way)
     // Only for a leg that sticks out through it may the frame take so long.
     const isThrough = isAnew && this.garments.some(({ isTorn }) => isTorn)
@@ -100,7 +115,10 @@ export class HangingClothes {
   }
 
   private swing(seconds: number, way: number): void {
-    const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
+    // On her feet it keeps its cut, and steps of twice the length do.
+    const longer = 1 + this.shape.stands
+    const fewest = Math.max(seconds / STEP, way / STEPS.metres) / longer
+    const steps = clamp(Math.ceil(fewest), 1, STEPS.most)
     for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
     for (const garment of this.garments) swing = Math.max(swing, garment.settle(seconds, this.body))
@@ -118,7 +136,8 @@ export class HangingClothes {
     const isTorn = garments.some((garment) => garment.isTorn)
     const { isMoving } = body
     if (isMoving) {
-      this.isAstray = true
+      // While she stands it comes back to its cut by itself.
+      if (shape.stands < 1 || isTorn) this.isAstray = true
       if (!isTorn) this.laid = 0
     }
     if (!this.isAstray) return
@@ -131,14 +150,14 @@ export class HangingClothes {
         garment.hang()
       }
     }
-    const last = Math.min(LAYING_STEPS, this.laid + Math.ceil(seconds / STEPS.seconds))
+    const last = Math.min(LAYING_STEPS, this.laid + Math.ceil(seconds / STEP))
     while (this.laid < last) {
       const share = ++this.laid / LAYING_STEPS
       body.unfold(share, shape.carried)
       let under: HangingGarment | null = null
       for (const garment of garments) {
         if (!garment.isWorn) continue
-        garment.lay(STEPS.seconds, share, body, under)
+        garment.lay(STEP, share, body, under)
         under = garment
       }
     }
@@ -165,7 +184,7 @@ export class HangingClothes {
     }
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
-    for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
+    for (let i = 0; i < steps; i++) this.step(1, 1, STEP)
     for (const garment of this.garments) garment.settle(0, this.body)
     this.lain = 0
     this.wayAsleep = 0
@@ -182,7 +201,7 @@ export class HangingClothes {
     let under: HangingGarment | null = null
     for (const garment of this.garments) {
       if (!garment.isWorn) continue
-      garment.step(Math.max(seconds, STEPS.seconds / 2), shareLeft, this.body, under)
+      garment.step(Math.max(seconds, STEP / 2), shareLeft, this.body, under)
       under = garment
     }
   }
@@ -204,6 +223,7 @@ export class HangingClothes {
 
   /** Until the next update its vertices are asked for where her bones alone put them: as cut, if she stands. */
   letStill(): void {
+    this.isAsleep = false
     for (const garment of this.garments) garment.letStill()
   }
 

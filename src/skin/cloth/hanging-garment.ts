@@ -122,17 +122,25 @@ export class HangingGarment {
     return this.fading > 0
   }
 
+  /** Takes in what has come since the last frame: geometry, and the materials of a look or a style. */
+  takeIn(): void {
+    if (!this.isWorn || !this.cloth) return
+    for (const mesh of this.meshes) {
+      this.measure(mesh, this.cloth.sheet)
+      this.bind(mesh)
+    }
+  }
+
   /** Before the steps of a frame: finds out where her skin and its own cut have it now. */
   prepare(shape: ClothShape): void {
     this.isStill = false
     if (!this.isWorn) return
-    this.cloth ??= this.cut(shape)
+    if (!this.cloth) {
+      this.cloth = this.cut(shape)
+      this.takeIn()
+    }
     if (!this.cloth) return
     const { sheet, goal } = this.cloth
-    for (const mesh of this.meshes) {
-      this.measure(mesh, sheet)
-      this.bind(mesh)
-    }
     shape.write(sheet.rest, this.spec, goal)
     this.carried.copy(shape.carried)
     for (let i = 0; i < this.holders.length; i++) {

@@ -42,3 +42,38 @@ export function passesThrough(
   const along = bx * qx + by * qy + bz * qz
   return along >= 0 && along <= size ? way : 0
 }
+
+/**
+ * Whether four joints lie on one side of the line between a capsule's ends: it passes through no triangle of them then. That
+ * is so for nearly all, and takes a fraction of the time.
+ * @param i The first number of a joint, like `j`, `k` and `l`.
+ */
+export function liesBeside(
+  capsules: Float32Array,
+  c: number,
+  joints: Float32Array,
+  i: number,
+  j: number,
+  k: number,
+  l: number,
+): boolean {
+  const ax = capsules[c]
+  const ay = capsules[c + 1]
+  const az = capsules[c + 2]
+  const dx = capsules[c + 4] - ax
+  const dy = capsules[c + 5] - ay
+  const dz = capsules[c + 6] - az
+  let x = joints[i] - ax
+  let y = joints[i + 1] - ay
+  let z = joints[i + 2] - az
+  const along = (x * dx + y * dy + z * dz) / (dx * dx + dy * dy + dz * dz)
+  x -= along * dx
+  y -= along * dy
+  z -= along * dz
+  const line = x * ax + y * ay + z * az
+  return (
+    x * joints[j] + y * joints[j + 1] + z * joints[j + 2] > line &&
+    x * joints[k] + y * joints[k + 1] + z * joints[k + 2] > line &&
+    x * joints[l] + y * joints[l + 1] + z * joints[l + 2] > line
+  )
+}
