@@ -57,7 +57,11 @@ export class AppearanceShelf {
     const { packs } = await this.kept(slug)
     const installed = new Set(packs.map(({ id }) => id))
     const own = (await this.own(slug)).packs.filter(({ id }) => !installed.has(id))
-    return { version: 1, baseURL: address, packs: [...own, ...packs] }
+    return {
+      version: 1,
+      baseURL: address,
+      packs: [...own.map((pack) => ({ ...pack, isHers: true })), ...packs],
+    }
   }
 
   /** Where a file of a pack lies, or nothing for one that no pack lists. */

@@ -108,6 +108,10 @@ it('takes a pack from a file, offers and paints what is in it, and removes it', 
   const row = page.locator('#options li', { hasText: 'Summer' })
   await row.getByText('Remove pack').click()
   await row.waitFor({ state: 'detached' })
+  await status.getByText('Removed Summer').waitFor()
+  // Those that she came with stay.
+  expect(await page.locator('#options li').count()).toBeGreaterThan(0)
+  expect(await page.getByText('Remove pack').count()).toBe(0)
   expect(await worn(page)).not.toHaveProperty('texture:knit')
   await page.close()
 })

@@ -4,6 +4,9 @@ import type { BuiltinLook, LookPreview } from './look-preview'
 import type { LookRecord } from './look-record'
 import type { NewLook, SavedLook, TryOn } from './try-on'
 
+/** A look is kept longer than the pack that it has a colour of. */
+const LOST_COLOUR = 'A colour of this look is no longer installed: the piece shows as it came.'
+
 const NAME_LENGTH = 60 // characters
 const TAGS = 12
 const COLOURS = 6
@@ -49,8 +52,13 @@ export async function wear(
     const worn = avatar.options?.selection
     const selection = lookSelection(look, worn, preview.rules(avatar), scopeOf(look))
     if (!(await preview.put(avatar, selection, valid))) return false
-    preview.close()
-    await host.persist(avatar, { ...avatar.options?.selection })
+    const wears = avatar.options?.selection
+    const isLost = Object.entries(selection).some(
+      ([key, colour]) =>
+        key.startsWith('texture:') && colour && wears?.[key as `texture:${string}`] !== colour,
+    )
+    preview.close(isLost ? LOST_COLOUR : '')
+    await host.persist(avatar, { ...wears })
     return true
   })
 }

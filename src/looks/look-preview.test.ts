@@ -252,6 +252,17 @@ describe('wearing a listed look', () => {
     expect([preview.session, room.kept]).toEqual([null, avatar.options.selection])
   })
 
+  it('says so when she no longer has a colour of it', async () => {
+    const { preview, avatar } = fittingRoom({
+      apply(_, { 'texture:top': _gone, ...had }) {
+        avatar.options.selection = had
+      },
+    })
+    const summer = { ...saved.selection, 'texture:top': 'summer/red' }
+    expect(await preview.wear({ ...saved, selection: summer })).toBe(true)
+    expect(preview.state.message).toMatch(/no longer installed/)
+  })
+
   it('knows her usual look, though that names no face', () => {
     const { preview } = fittingRoom({ defaults: () => ({ outfit: 'casual', lighting: 'classic' }) })
     expect(preview.wearing(preview.builtins())).toBe('builtin:signature')

@@ -44,6 +44,8 @@ export interface AppearancePack {
   /** Its id when it has none of its own. */
   readonly label: string
   readonly items: readonly AppearanceItem[]
+  /** Told by a host where packs can be removed: she came with this one, and it stays. */
+  readonly isHers?: boolean
   /** All it may serve, with the exact length of each file in bytes. */
   readonly files: Readonly<Record<string, { readonly bytes: number }>>
   /** Other sizes of a picture, by the name of its base file. */

@@ -218,9 +218,10 @@ export class Avatar3DAppearance {
 
   catalogue(): Pick<OptionsCatalogue, 'packs' | 'assets'> {
     return {
-      packs: this.packs.map(({ id, label, files }) => ({
+      packs: this.packs.map(({ id, label, isHers, files }) => ({
         id,
         label,
+        ...(isHers && { isHers }),
         bytes: Object.values(files).reduce((sum, { bytes }) => sum + bytes, 0),
       })),
       assets: this.items

@@ -43,6 +43,8 @@ export interface Choice {
 
 export interface PackChoice extends Choice {
   readonly bytes: number
+  /** She came with it: it stays. */
+  readonly isHers?: boolean
 }
 
 export interface AssetChoice extends Choice {

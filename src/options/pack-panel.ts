@@ -56,12 +56,12 @@ export class PackPanel {
 
   list(packs: readonly PackChoice[]): void {
     this.rows.replaceChildren(
-      ...packs.map(({ id, label, bytes }) =>
+      ...packs.map((pack) =>
         element(
           'li',
           {},
-          element('span', {}, `${label} · ${megabytes(bytes)}`),
-          button('Remove pack', () => void this.remove(id)),
+          element('span', {}, `${pack.label} · ${megabytes(pack.bytes)}`),
+          ...(pack.isHers ? [] : [button('Remove pack', () => void this.remove(pack))]),
         ),
       ),
     )
@@ -135,10 +135,11 @@ export class PackPanel {
     if (installed) this.say(`Installed ${installed}`)
   }
 
-  private async remove(id: string): Promise<void> {
+  private async remove({ id, label }: PackChoice): Promise<void> {
     try {
       const response = await fetch(`${this.service}/${encodeURIComponent(id)}`, { method: 'DELETE' })
       if (!response.ok) throw new Error('Could not remove pack.')
+      this.say(`Removed ${label}`)
       await this.changed()
       this.importing.focus()
     } catch (error) {
