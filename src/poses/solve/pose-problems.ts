@@ -2,6 +2,7 @@ import type { SolveReport } from './solve-report'
 
 /** Smaller faults than these are not worth a word. */
 const TOLD = Object.freeze({
+  inside: 0.05, // cm: it would read "0.0 cm"
   underFloor: 1, // cm
   miss: 3, // cm
   fall: 1, // cm
@@ -14,9 +15,9 @@ const GROUND = ['floor', 'seat', 'wall']
 export function problems(report: SolveReport | null): string {
   if (!report) return ''
   const { penetrations, belowFloorCm, contacts, balanceCm, asked } = report
-  const found = penetrations.map(
-    ({ a, b, depth }) => `the ${partWord(a)} goes ${depth.toFixed(1)} cm into the ${partWord(b)}`,
-  )
+  const found = penetrations
+    .filter(({ depth }) => depth >= TOLD.inside)
+    .map(({ a, b, depth }) => `the ${partWord(a)} goes ${depth.toFixed(1)} cm into the ${partWord(b)}`)
   if (belowFloorCm > TOLD.underFloor) found.push(`part of her is ${belowFloorCm} cm under the floor`)
   for (const { part, on, errorCm } of contacts) {
     if (errorCm <= TOLD.miss) continue
@@ -35,10 +36,10 @@ export function problems(report: SolveReport | null): string {
 /** The verdict on a pose in one line. */
 export function summary(report: SolveReport | null): string {
   if (!report) return ''
-  if (!report.ok) return problems(report)
-  return report.reached
-    ? 'Every joint in range · nothing passes through her · balanced'
-    : `Human and balanced; ${problems(report)}`
+  const found = problems(report)
+  if (!found || (report.ok && report.reached))
+    return 'Every joint in range · nothing passes through her · balanced'
+  return report.ok ? `Human and balanced; ${found}` : found
 }
 
 const REGIONS: readonly (readonly [RegExp, string])[] = [
