@@ -8,7 +8,9 @@ import { withViewer } from '../maker/viewer'
 import { drawnOnDemand, heldCharacter, herBones, simulatedTime } from './browser/simulation'
 import type {} from './browser/skin-probe'
 import { Lab } from './browser/stage'
+import { makeElsewhere } from './fixtures/made-elsewhere'
 import { makeStandIn } from './fixtures/make-stand-in'
+import { plainPerson } from './fixtures/other-people'
 import { STAND_INS } from './fixtures/stand-ins'
 
 type Id = keyof typeof STAND_INS
@@ -24,6 +26,8 @@ beforeAll(async () => {
   before = (await Promise.all(scripts)).join('\n')
   lab = await Lab.open(async (characters) => {
     for (const id of IDS) await makeStandIn(join(characters, id), id, STAND_INS[id])
+    const [ours, theirs] = ['two-locks', 'elsewhere'].map((id) => join(characters, id))
+    await makeElsewhere(ours, theirs, { ...plainPerson('mixamorig:'), unit: 0.01, zUp: true, away: true })
   })
 })
 afterAll(() => lab?.close())
@@ -45,6 +49,61 @@ it.each(IDS)('%s stands on the stage, lives, and is who she is', async (characte
   expect(await inkOf(stage.page)).toBeGreaterThan(0.03)
   const told = (await stage.messages()).filter(({ type }) => type === 'warning' || type === 'error')
   expect([...told, ...(await complaintsOf(stage.page))]).toEqual([])
+  await stage.close()
+})
+
+it('leads a figure by others through clips, a seat, a pose and a call, though its file is in centimetres, on its back and faces away', async () => {
+  const stage = await lab.stage({ character: 'elsewhere', before, width: 100, height: 160 })
+  await stage.until('ready')
+  await stage.call('visible', true)
+  const { heights, torn, steps } = await stage.page.evaluate(async () => {
+    const { character, puppy, simulation } = window
+    const { bones } = character.options!
+    const { head, hips } = character.bones
+    const limbs = bones.flatMap(({ node, world }) => {
+      const above = bones.find((bone) => bone.node === node.parent)
+      const at = node.position.clone()
+      const length = above && at.setFromMatrixPosition(above.world.clone().invert().multiply(world)).length()
+      return length ? [{ node, length }] : []
+    })
+    let [torn, steps] = [0, 0]
+    const watch = () => {
+      steps++
+      // What is no number is no limb either.
+      if (!limbs.every(({ node, length }) => Math.abs(node.position.length() - length) < 0.02)) torn++
+    }
+    const heights: Record<string, number[]> = {}
+    const note = (when: string) => {
+      heights[when] = [head!, hips!].map((bone) => bone.matrixWorld.elements[13])
+    }
+    await simulation.run(1000, watch)
+    note('stands')
+    puppy.play('formal-bow')
+    await simulation.run(1700, watch)
+    note('bows')
+    puppy.stop()
+    puppy.look('body', 'Ps005.sit')
+    await simulation.run(4000, watch)
+    note('sits')
+    const posed = puppy.pose('hands-on-hips')
+    await simulation.hold(posed)
+    await simulation.run(5000, watch)
+    note('poses')
+    puppy.letGo()
+    puppy.look('body', '')
+    puppy.call(true)
+    puppy.level(0.5)
+    await simulation.run(4000, watch)
+    note('talks')
+    return { heights, torn, steps }
+  })
+  expect([steps > 900, torn]).toEqual([true, 0])
+  const [head, hips] = heights.stands
+  expect(heights.bows[0]).toBeLessThan(head - 0.1)
+  expect(heights.sits[1]).toBeLessThan(0.4)
+  for (const upright of [heights.poses, heights.talks])
+    expect(Math.hypot(upright[0] - head, upright[1] - hips)).toBeLessThan(0.05)
+  expect(await inkOf(stage.page)).toBeGreaterThan(0.03)
   await stage.close()
 })
 

@@ -37,7 +37,11 @@ async function readClip(player: Avatar3DMotion, entry: ClipEntry): Promise<Prepa
   const pack = await fetchPack(entry)
   checkPack(pack, entry.id, bones.length)
   avatar.hipCorrective?.register(pack.hipCorrective)
-  const clip = fitToHer(player, pack, prepareClip(pack, bones, entry.portraitGesture === true))
+  const clip = fitToHer(
+    player,
+    pack,
+    prepareClip(pack, bones, entry.portraitGesture === true, avatar.fileSpace),
+  )
   player.layers.hands?.measure(clip)
   entry.ready = clip
   evict(player, entry)

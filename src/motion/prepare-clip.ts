@@ -1,4 +1,5 @@
-import { Matrix3, type Object3D, Vector3 } from 'three'
+import { Matrix3, Matrix4, type Object3D, Vector3 } from 'three'
+import { isTop, unitOf } from '../renderer/rig/in-metres'
 import { type BoneRecord, parentSpace } from '../skeleton/frames'
 import { isRecord } from '../skeleton/record'
 import {
@@ -48,7 +49,12 @@ export function checkPack(file: unknown, id: string, bones: number): asserts fil
  * Fits a checked pack to her rig. The clip plays on the spot: a root that drifts away over the clip
  * is held back, unless the clip's steps carry her.
  */
-export function prepareClip(pack: ClipPack, bones: readonly BoneRecord[], greeting: boolean): PreparedClip {
+export function prepareClip(
+  pack: ClipPack,
+  bones: readonly BoneRecord[],
+  greeting: boolean,
+  fileSpace: Matrix4 | null,
+): PreparedClip {
   const columns = new Map(pack.bones.map((name, column) => [name, column]))
   const indices = bones.map(({ name }) => {
     const column = columns.get(name)
@@ -56,6 +62,7 @@ export function prepareClip(pack: ClipPack, bones: readonly BoneRecord[], greeti
     return column
   })
   const frames = pack.frames.map((frame) => readKeyframe(frame, bones.length))
+  if (fileSpace) standUp(frames, indices, bones, fileSpace)
   const retargeting: ClipRetargeting = isRecord(pack.retargeting) ? pack.retargeting : {}
   const speed = Number.isFinite(retargeting.forwardSpeed) ? retargeting.forwardSpeed! : 0
   const travels = speed > TRAVEL_SPEED[0]
@@ -94,6 +101,29 @@ function readKeyframe(frame: Keyframe, bones: number): Float32Array {
     areCoordinates(frame)
   if (!valid) throw new Error('Invalid motion transform')
   return frame instanceof Float32Array ? frame : Float32Array.from(frame)
+}
+
+/** Brings keyframes from the space of her file's topmost bones into the model's: metres, y up. */
+function standUp(
+  frames: readonly Float32Array[],
+  indices: readonly number[],
+  bones: readonly BoneRecord[],
+  fileSpace: Matrix4,
+): void {
+  const unit = unitOf(fileSpace)
+  const metres = new Matrix4().makeScale(1 / unit, 1 / unit, 1 / unit)
+  const own = new Matrix4()
+  for (const [i, { node }] of bones.entries()) {
+    const standsAlone = isTop(node)
+    const at = 12 * indices[i]
+    for (const frame of frames) {
+      if (standsAlone) {
+        own.fromArray([...frame.subarray(at, at + 12), 0, 0, 0, 1]).transpose()
+        own.premultiply(fileSpace).multiply(metres).transpose()
+        frame.set(own.elements.slice(0, 12), at)
+      } else for (const place of [3, 7, 11]) frame[at + place] *= unit
+    }
+  }
 }
 
 /** A clip has hundreds of thousands of numbers, and `every` takes eight times as long over a typed array. */

@@ -54,7 +54,7 @@ const NAMES = Object.freeze({
   /** Loose bones of these names belong to her lower body. */
   lower: /thigh|leg|knee|foot|toe|tail|root|hip|pelvis/,
   thigh: /thigh|upleg|upperleg/,
-  shin: /(^|_)(leg|shin|calf|lowerleg)(_(stretch|twist)(_?\d)?)?([._][lr])?$|knee/,
+  shin: /(^|_|left|right)(leg|shin|calf|lowerleg)(_(stretch|twist)(_?\d)?)?([._][lr])?$|knee/,
   foot: /foot|toe|ankle/,
   ball: /^(toes_01|c_toes_ring1)[._][lr]$/,
 })
@@ -99,7 +99,12 @@ export function mapTorso(
     .sort((a, b) => a.y - b.y)
   if (!chain.length) throw new Error('no spine')
 
-  const arms = perSide((side) => armOf(joints, side, floor, rig.boneGroups, place))
+  const arms = perSide((side) => {
+    const arm = armOf(joints, side, floor, rig.boneGroups, place)
+    // Hands may hang below her hips, and are known by where they hang from.
+    for (const i of order) if (arm.has(par[i])) arm.add(i)
+    return arm
+  })
   const clav = perSide(
     (side) =>
       joints.find(

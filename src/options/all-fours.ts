@@ -94,9 +94,10 @@ export class AllFours {
       // An end that hovers comes down, as far as legs in the way allow: all the way, it would throw up the other end.
       const hovers = this.heightOf(pose).rears - lerp(a.rears, b.rears, t)
       const heading = AHEAD.clone().applyQuaternion(turn).setY(0).normalize()
+      const { length } = this.skin!
       // A body that stands on one point has no ends.
       const most = LEVELS / lead
-      const angle = clamp(hovers / this.skin!.length || 0, -most, most)
+      const angle = clamp(length > 0 ? hovers / length : 0, -most, most)
       pitch.setFromAxisAngle(left.set(heading.z, 0, -heading.x), angle)
       turn.premultiply(pitch).normalize()
       put()

@@ -115,6 +115,16 @@ describe('poses on her bones', () => {
     expect(parts(head.matrix).q.angleTo(avatar.baseQuaternions.get(head)!)).toBeGreaterThan(0.2)
   })
 
+  it('stays in the last good frame when a pose or her feet come out as no numbers', () => {
+    const good = options.show(options.current, 0)
+    const lost = good.map(() => parts(new Matrix4().makeTranslation(Number.NaN, 0, 0)))
+    options.show(lost, 16)
+    expect(options.drawn).toBe(good)
+    options.footing = feetInPlace({ apply: () => lost })
+    expect(sameFrames(options.show(good, 32), good)).toBe(true)
+    expect(place('hand.l').length()).toBeGreaterThan(0)
+  })
+
   it('leaves bones that a pose does not name where they rest', () => {
     const raised = new Matrix4().makeTranslation(0, 0.1, 0).transpose().toArray()
     const deltas = { 'hand.l': [0, 4, 8, 12].map((row) => raised.slice(row, row + 4)) }

@@ -14,6 +14,9 @@ interface Root {
 /** Within this distance of her lowest part (metres), others share in bearing her. */
 const BEARING = 0.004
 
+/** A trunk that rises by so much more than it reaches forward is upright. */
+const STEEP = 2
+
 const UP = Object.freeze(new Vector3(0, 1, 0))
 
 /**
@@ -35,7 +38,8 @@ export class FloorKeeper {
   ) {
     this.body = skeleton?.complete && !skeleton.nestedBody ? skeleton : null
     this.turns = this.body?.noTurns()
-    this.allFours = !skeleton?.complete && roots.length === 1 ? new AllFours(bones, roots[0].i) : null
+    const isAnimal = !skeleton?.complete && roots.length === 1 && !standsUpright(bones, roots[0].i)
+    this.allFours = isAnimal ? new AllFours(bones, roots[0].i) : null
   }
 
   /** The way between two poses on which what bears her neither sinks nor floats. The two are measured only here. */
@@ -64,6 +68,15 @@ export class FloorKeeper {
     const least = Math.min(...heights)
     return least - BEARING * Math.log(heights.reduce((sum, h) => sum + Math.exp((least - h) / BEARING), 0))
   }
+}
+
+/** Whether a body at rest has its head over its hips, as people have it, and not before them. */
+function standsUpright(bones: readonly BoneRecord[], hips: number): boolean {
+  const head = bones.find(({ name }) => /head/i.test(name))
+  if (!head) return false
+  const [from, to] = [bones[hips], head].map(({ world }) => new Vector3().setFromMatrixPosition(world))
+  const { x, y, z } = to.sub(from)
+  return y > STEEP * Math.hypot(x, z)
 }
 
 /** A direction carried by a matrix, with its scale. */

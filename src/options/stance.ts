@@ -2,7 +2,7 @@ import { type Box3, Vector3 } from 'three'
 import type { Footing, FootingGoal, FootingOptions, Lifts, WalkIn } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { smoothstep } from '../skeleton/easing'
-import { copy, type Frames, sameFrames } from '../skeleton/frames'
+import { areNumbers, copy, type Frames, sameFrames } from '../skeleton/frames'
 import { inMadePose, isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { keptOnFloor } from './avatar3d-pose-transition'
@@ -187,11 +187,13 @@ export function stanceFrames(options: Avatar3DOptions, look: LookSelection): Fra
 
 /** Shows frames with her feet on the stage. The one way by which a pose reaches her bones. */
 export function show(options: Avatar3DOptions, frames: Frames, now: number, how: ShowOptions = {}): Frames {
+  // Whatever went wrong in making them: she stays in the last good ones.
+  if (!areNumbers(frames)) return options.drawn
   const { key = 'pose', goal = null, swivel = false, release = false, float = false, walkIn = null } = how
   const { facing } = options.feet
   const ground = key === 'pose'
   const mode = legsFor(options, how)
-  const drawn =
+  const placed =
     footingFor(options)?.apply(frames, now, {
       key,
       goal: goal && { ...goal, ground },
@@ -204,6 +206,8 @@ export function show(options: Avatar3DOptions, frames: Frames, now: number, how:
       pivot: facing === undefined ? null : orbitPivot(options),
       walkIn: mode === 'walk' ? walkIn : null,
     }) ?? frames
+  const drawn = areNumbers(placed) ? placed : frames
+  if (drawn !== placed) options.footing = undefined // Her feet would go on from where they never were.
   options.source = frames
   options.drawn = drawn
   options.write(drawn)

@@ -2,6 +2,7 @@ import {
   Box3,
   type Euler,
   Group,
+  type Matrix4,
   type Mesh,
   type Object3D,
   PerspectiveCamera,
@@ -146,6 +147,8 @@ export class Avatar3D {
   bones: RigBones
   boneGroups: BoneGroups
   secondaryBoneRigs: SecondaryRig[] = []
+  /** From where her file has her topmost bones, as her clips do, to the model's space; null where that is the same. */
+  fileSpace: Matrix4 | null = null
   /** The rotations that head, neck, chest and eyes are turned from; renewed with every written pose. */
   readonly baseQuaternions = new Map<Object3D, Quaternion>()
   textureLimit = 4096

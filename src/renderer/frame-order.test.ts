@@ -34,7 +34,7 @@ function crowded(parts: object = {}): { avatar: Avatar3D; calls: string[] } {
     renderProfile: {},
     resources: layer('resources', { ready: true, update: async () => {} }),
     headAttachments: layer('attachments', {}),
-    options: layer('options', { selection: {}, heldProp: () => undefined, enabled: () => false }),
+    options: layer('options', { bones: [], selection: {}, heldProp: () => undefined, enabled: () => false }),
     poseDirector: layer('director', { renderState: (state: FrameState) => state }),
     handLayer: layer('hands', { enabled: true, leave: false, debug: undefined }),
     clearance: layer('clearance', {}),
@@ -125,7 +125,7 @@ describe('a frame', () => {
     ],
     [
       'keeps her head with a prop she holds',
-      { selection: {}, update() {}, applyHeldProp() {}, heldProp: () => ({ id: 'rifle' }) },
+      { bones: [], selection: {}, update() {}, applyHeldProp() {}, heldProp: () => ({ id: 'rifle' }) },
       {},
       { head: undefined, audienceContact: false, gaze: { x: 0, y: 0 } },
     ],

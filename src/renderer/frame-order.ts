@@ -3,6 +3,7 @@ import { draw } from './draw'
 import { faceStage } from './face/face-stage'
 import type { FrameState } from './frame-state'
 import { noteHands } from './hand-notes'
+import { keepSound } from './rig/sound-bones'
 import type { ViewRect } from './view/camera'
 import { contentView } from './view/content-fit'
 import { aimOf } from './view/frame-aim'
@@ -80,6 +81,7 @@ export function render(
     else avatar.inertia?.apply(now)
     hands.guards(now)
   }
+  keepSound(avatar)
   lap(avatar, 'layerGuards')
 
   const state = aimOf(avatar, posed, talking)
@@ -90,6 +92,7 @@ export function render(
   closeLayers(avatar)
 
   faceStage(avatar, now, state, view)
+  keepSound(avatar)
   avatar.scene.updateMatrixWorld()
   lap(avatar, 'face')
 

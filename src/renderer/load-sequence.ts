@@ -14,6 +14,7 @@ import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
 import { holdBack } from './rig/hold-back'
+import { bringIntoMetres } from './rig/in-metres'
 import { mendMesh } from './rig/mend-mesh'
 import { partMaterials } from './rig/part-materials'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
@@ -197,6 +198,7 @@ function adoptModel(
   if (Number.isFinite(yaw)) model.rotateY(yaw! * MathUtils.DEG2RAD)
   collectBones(avatar)
   readFacing(avatar)
+  avatar.fileSpace = bringIntoMetres(model)
   const library = readLibrary(gltf.parser.json.extras?.pellitonAvatar, (what) => {
     warn('3D library, left out:', what)
   })

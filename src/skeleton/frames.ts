@@ -257,6 +257,16 @@ export function sameFrames(a: Frames | null | undefined, b: Frames | null | unde
   return a.every((frame, i) => frame === b[i] || sameMatrix(frame?.m, b[i]?.m))
 }
 
+/** Whether a pose can be shown: a matrix with a single element that is no number has no place. */
+export function areNumbers(frames: Frames): boolean {
+  for (const { m } of frames) {
+    let sum = 0
+    for (let i = 0; i < 16; i++) sum += m.elements[i]
+    if (!Number.isFinite(sum)) return false
+  }
+  return true
+}
+
 function sameMatrix(a: Matrix4 | undefined, b: Matrix4 | undefined): boolean {
   if (!a || !b) return false
   return a.elements.every((value, i) => Math.abs(value - b.elements[i]) <= SAME)

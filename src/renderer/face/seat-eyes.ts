@@ -1,9 +1,9 @@
 import {
   type Bone,
   type BufferGeometry,
+  Matrix3,
   type Mesh,
   type Object3D,
-  Quaternion,
   SkinnedMesh,
   Vector3,
 } from 'three'
@@ -51,9 +51,9 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[]): Ca
     if (!(ball instanceof SkinnedMesh) || !ball.morphTargetInfluences) continue
     const { attributes, morphAttributes }: BufferGeometry = ball.geometry
     const bone = ball.skeleton.bones.indexOf(eye as Bone)
-    const toBone = ball.skeleton.boneInverses[bone]
-    if (!toBone) continue
-    const turn = new Quaternion().setFromRotationMatrix(toBone)
+    if (bone < 0) continue
+    const toBone = ball.skeleton.boneInverses[bone].clone().multiply(ball.bindMatrix)
+    const turn = new Matrix3().setFromMatrix4(toBone)
     const ahead = (i: number) =>
       Math.abs(vertex.fromBufferAttribute(attributes.position, i).applyMatrix4(toBone).dot(forward))
     const own = Array.from({ length: attributes.position.count }, (_, i) => i).filter(
@@ -65,7 +65,7 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[]): Ca
     const shifts = morphAttributes.position!.map((shape) => {
       const sum = new Vector3()
       for (const i of beside) sum.add(vertex.fromBufferAttribute(shape, i))
-      return sum.divideScalar(beside.length).applyQuaternion(turn)
+      return sum.divideScalar(beside.length).applyMatrix3(turn)
     })
     return { ball, seat: eye.position.clone(), shifts }
   }
