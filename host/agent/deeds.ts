@@ -1,4 +1,3 @@
-import { walkAsked } from '../../src/companion/step-back'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { Situation } from './agent'
 import { clipFor, faceFor, isDance, isFeeling, isPose, placeFor, poseFor } from './choose'
@@ -12,6 +11,11 @@ export interface ToolCall {
   /** Her page answers with what came of it, in words. */
   readonly tells?: true
 }
+
+const SIDES: readonly (readonly [position: string, words: RegExp])[] = [
+  ['left', /\bleft\b|左/i],
+  ['right', /\bright\b|右/i],
+]
 
 /** What an order comes to; nothing when she can't. */
 export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
@@ -42,10 +46,14 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
     }
     case 'face':
       return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
+    case 'aside':
+      return [
+        command(tool, {
+          action: 'move',
+          position: SIDES.find(([, words]) => words.test(line))?.[0] ?? 'center',
+        }),
+      ]
     case 'motion': {
-      const [, position] =
-        /^go-(left|right|center)$/.exec(walkAsked(line, { last: null })?.action ?? '') ?? []
-      if (position) return [command(tool, { action: 'move', position })]
       const clip = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
       if (clip) return [move(clip.id)]
       return studio.poses && (await isPose(line)) ? [inWords('pose', 'body-pose', line)] : []

@@ -13,6 +13,7 @@ export type Tool =
   | 'motion'
   | 'closer'
   | 'away'
+  | 'aside'
   | 'stop'
   | 'rest'
   | 'wake'

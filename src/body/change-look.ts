@@ -1,7 +1,10 @@
+import { phrases } from '../companion/phrases'
 import { changeClothes, hasNone, KEEPS_ON, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
+import { readRequest } from '../looks/look-request'
+import { rulesFor } from '../looks/look-rules'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -10,7 +13,7 @@ import { lookPrompt } from './body-rulo'
 import { goBack } from './go-back'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { ALL_OF_IT, askedOfClothes, IT } from './said-of-clothes'
+import { ALL_OF_IT, askedOfClothes, IT, isWeather } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -109,6 +112,10 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
     return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
   }
   const said = askedOfClothes(prompt)
+  if (!said && worn && kind === 'look' && isJustPieces(worn, prompt)) {
+    const change = changeClothes(worn, { ...NO_CHANGE, on: prompt })
+    return change?.looks.length ? change : null
+  }
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
   if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
@@ -120,6 +127,20 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
     off: said.off === IT ? lastChanged(worn) : said.off,
     other: [said.other, said.disliked].filter(Boolean).join(' and '),
   })
+}
+
+/** Words that turn a piece down, or name none: "dress for that". */
+const NO_PIECE = phrases(
+  "not|no|don't|without|but|except|instead|rather|dress (?:up|for|like|as)",
+  '不|别|除了',
+)
+
+/** "It would make my day if you wore heels": the rest stays on, unless it is for a party. */
+function isJustPieces({ catalogue }: Worn, prompt: string): boolean {
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules || NO_PIECE.test(prompt) || unknownClothes(catalogue, prompt)) return false
+  const { wish, tags, hair } = readRequest(rules, prompt)
+  return wish.wanted.length > 0 && wish.missing.length === 0 && !hair && isWeather(tags)
 }
 
 /**

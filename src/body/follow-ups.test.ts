@@ -107,6 +107,12 @@ describe('after she has put on a red dress', () => {
     expect(wears()).toBe(DRESS)
   })
 
+  it('takes a colour for that of the shoes that she has just put on', async () => {
+    await say('and heels')
+    await say('in black')
+    expect(wears()).toMatch(/^red v-neck dress, black high-heel sandals/)
+  })
+
   it('hears "yes" to her question whether to save it, but not to whatever is asked later', async () => {
     her.count++
     expect(await say('yes please')).toBe('Done: Saved as “Red v-neck dress”.')

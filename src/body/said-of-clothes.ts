@@ -200,6 +200,8 @@ const CLAUSES =
   /[,.;!?，。；！？]+ *| (?=(?:in the|at|when|while|indoors|inside|outside|put|wear|add|change|take|swap|try|because|since|it's)\b)|(?<!把[^，。]*)(?=[穿换戴脱])/i
 /** The weather is no more than a reason for a piece. For a party all of it is to fit. */
 const WEATHER: readonly string[] = ['winter', 'summer']
+export const isWeather = (tags: ReadonlySet<string>): boolean =>
+  [...tags].every((tag) => WEATHER.includes(tag))
 
 /** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
 export function askedOfClothes(text: string): SaidOfClothes | null {
@@ -211,8 +213,7 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   const isOrder = (clause: string) =>
     hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'no', 'change'])
   const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
-  const isReason = (clause: string) =>
-    !LOOKISH.test(clause) && [...promptTags(clause).tags].every((tag) => WEATHER.includes(tag))
+  const isReason = (clause: string) => !LOOKISH.test(clause) && isWeather(promptTags(clause).tags)
   const isOne = more.length === 0 && clauses.every((clause) => clause === order || isReason(clause))
   return order && isOne ? saidOfClothes(order) : null
 }

@@ -195,6 +195,7 @@ describe('looks', () => {
 
   it.each([
     ['heels', /tan chain-trim coat, .*high-heel sandals/],
+    ['it would make my day if you wore heels', /tan chain-trim coat, .*high-heel sandals/],
     ['把靴子穿上，外面下雪了', /tan chain-trim coat, .*chain boots/],
   ])('keeps her coat on when it is known that clothes are asked for: %s', async (words, worn) => {
     await ask('put on a coat')

@@ -204,7 +204,7 @@ function readAsked(
 }
 
 /** What the eye goes to first. */
-const HERO: readonly Part[] = ['outer', 'onepiece', 'top', 'bottom']
+const HERO: readonly Part[] = ['outer', 'onepiece', 'top', 'bottom', 'feet']
 
 /** The piece that a mere colour is said of: of what was changed last, the first that comes in it. */
 function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly string[]): Garment | null {
