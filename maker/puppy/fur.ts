@@ -165,10 +165,10 @@ const SLIDE = 0.02
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
 /**
- * Hairs catch light that passes the skin below them: towards their tips they are shaded as if they faced more this way,
- * up and ahead, by so much. It draws a soft light along her edges, and tells one tuft from the next.
+ * Hairs catch light that passes the skin below them: they are shaded as if they faced more this way, up and ahead, by so
+ * much. It draws a soft light along her edges. More of it towards their tips looks the same, and weighs 40 KB.
  */
-const CATCHES = { light: [-0.2, 0.6, 0.77] as Vec3, share: 0.36 }
+const CATCHES = { light: [-0.2, 0.6, 0.77] as Vec3, share: 0.234 }
 /** How dark her hairs are at their roots, red, green and blue: light that gets there has turned warm. */
 const ROOTS: Vec3 = [0.8, 0.76, 0.72]
 /** How far over the skin the lowest layer starts, metres: with fewer triangles it would cut through round places. */
@@ -202,7 +202,6 @@ export async function furOf(
   const source = from.map((vertex) => flat.source[vertex])
   const count = source.length
   const positions = new Float64Array(count * 3 * LAYERS)
-  const normals = new Float64Array(count * 3 * LAYERS)
   const colours = new Float32Array(count * 4 * LAYERS)
   const triangles = new Uint32Array(base.triangles.length * LAYERS)
   for (let layer = 0; layer < LAYERS; layer++) {
@@ -216,8 +215,6 @@ export async function furOf(
       )
       positions.set(add(up, lean, length * 0.85 * height * height), (i * LAYERS + layer) * 3)
       colours.set([...mix3(ROOTS, WHITE, height), mix(...COVER, height)], (i * LAYERS + layer) * 4)
-      const facing = mix3(pointAt(sheet.surface.normals, vertex), CATCHES.light, CATCHES.share * height)
-      normals.set(normalize(facing), (i * LAYERS + layer) * 3)
     })
     base.triangles.forEach((vertex, t) => {
       triangles[layer * base.triangles.length + t] = vertex * LAYERS + layer
@@ -226,6 +223,9 @@ export async function furOf(
   const onAllLayers = (vertices: Uint32Array) =>
     Uint32Array.from({ length: count * LAYERS }, (_, i) => vertices[Math.floor(i / LAYERS)])
   const followed = follow(onAllLayers(source), sheet)
+  const normals = new Float64Array(positions.length)
+  for (let i = 0; i < normals.length; i += 3)
+    normals.set(normalize(mix3(pointAt(followed.normals, i / 3), CATCHES.light, CATCHES.share)), i)
   const uvs = copied(onAllLayers(from), flat.uvs, 2, new Float32Array(count * LAYERS * 2))
   const shapes = followed.shapes && moving(followed.shapes)
   return { ...followed, look, mesh: { positions, triangles }, normals, colours, uvs, shapes }
