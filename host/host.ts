@@ -13,7 +13,7 @@ import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
 import { changeMeant } from './poses/change'
-import { compose, namesKnownPose } from './poses/compose'
+import { asksForPose, compose, type HowSheIs } from './poses/compose'
 import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
@@ -125,7 +125,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       const { prompt, asks } = call
       if (typeof prompt !== 'string') return refuse(response, 400)
       if (asks === 'names')
-        return sendJson(response, { names: await namesKnownPose(prompt, call.afterAnother === true) })
+        return sendJson(response, { names: await asksForPose(prompt, call as unknown as HowSheIs) })
       if (asks === 'change') return sendJson(response, { change: await changeMeant(prompt) })
       return sendJson(response, await compose(call as unknown as ComposeRequest))
     }

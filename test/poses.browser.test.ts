@@ -74,7 +74,8 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
       const { model, options } = window.character
       const heightOf = (bone: string) =>
         options!.bones.find(({ name }) => name === bone)!.node.matrixWorld.elements[13]
-      const seat = model!.getObjectByName('pose-virtual-seat')
+      const stool = model!.children.find(({ userData }) => userData.poseSupport)
+      const seat = stool?.children[0]
       return { hips: heightOf('root.x'), hand: heightOf('hand.l'), seat: seat?.matrixWorld.elements[13] }
     })
   }

@@ -31,6 +31,9 @@ part('characters').append(
 /** What asks her to sit. Her clip of it has her up again at its end, where a pose lasts. */
 const SITS = /^(?:clip:)?sit\b/
 
+/** Words that make a still pose of what is a move of hers as well. */
+const POSES = /\b(?:pos(?:e|ing)|hold|freeze|pretend|like|as if)\b/i
+
 /** What asks her to nod. She keeps a pose that she holds. */
 const NODS = /^(?:clip:)?nod\b/
 
@@ -87,7 +90,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const said = (async () => {
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
-      const named = (await wardrobe?.namesPose(line)) && (await take(line, 'write'))
+      const whole = posing?.inFull(line) ?? line
+      const asked = walks.asked(line)
+      const isMove = asked !== null && !SITS.test(asked) && !POSES.test(line)
+      const asks = !isMove && posing?.posable && (await wardrobe?.namesPose(whole, posing.posture))
+      const named = asks && (await take(whole, 'write'))
       if (named) return named
       const answer = posing?.tell(line)
       if (!answer) return move()

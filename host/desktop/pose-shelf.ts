@@ -2,10 +2,14 @@ import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-pos
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
 import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
-import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import { inWriting, solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import type { HerWindow } from './her-window'
+import type { Posture } from './pose-words'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
+
+/** What is to be known of her feet to write down how she is. */
+type OnHerFeet = Pick<Posture, 'stands' | 'lifted'>
 
 /** Asks whoever writes poses from words. */
 async function write<Answer>(call: object): Promise<Answer> {
@@ -17,6 +21,10 @@ async function write<Answer>(call: object): Promise<Answer> {
 /** Whole poses to choose from on the desktop: the pose library, and My Poses. */
 export class PoseShelf {
   readonly studio: PoseStudio
+  /** The last written pose. Small steps may have led her on from it. */
+  private last: WrittenPoseSpec | null = null
+  /** The pose that words may change. */
+  private current: WrittenPoseSpec | null = null
 
   constructor(
     private readonly her: HerWindow,
@@ -31,7 +39,7 @@ export class PoseShelf {
       getAvatar: () => avatar,
       slug: () => slug,
       store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, solverForm),
-      compose: (request) => write<ComposedPose>(request),
+      compose: (request) => write<ComposedPose>({ ...this.changeable, ...request }),
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {
         changed(message === told ? null : message)
@@ -62,20 +70,52 @@ export class PoseShelf {
 
   /** Forgets the pose that is being made or tried on; she stays as she is. */
   leave(): void {
+    this.last = this.studio.preview?.raw ?? this.last
     this.studio.release()
   }
 
   /** Something else decides now how she stands. */
   release(): void {
     this.leave()
+    this.last = null
     this.her.avatar.poseDirector?.release()
   }
 
-  /** Whether a line asks for a whole pose by its name, or by how she is to sit, stand or lie in it. */
-  async names(line: string): Promise<boolean> {
+  /**
+   * Whether a line asks for a pose that is to be written: by its name, or by how she is to hold herself in it.
+   * @param feet How she is on her feet now, whatever led her there.
+   */
+  async names(line: string, feet: OnHerFeet): Promise<boolean> {
     if (!this.studio.supported()) return false
-    const call = { prompt: line, asks: 'names', afterAnother: this.studio.preview !== null }
+    this.current = this.written(feet)
+    const call = { prompt: line, asks: 'names', stands: feet.stands, ...this.changeable }
     return (await write<{ readonly names: boolean }>(call)).names
+  }
+
+  private get changeable(): { readonly current?: WrittenPoseSpec } {
+    return this.current ? { current: this.current } : {}
+  }
+
+  /** The pose that she holds, as it would be written. Null when she stands as she likes, or sits as nobody wrote down. */
+  private written({ stands, lifted }: OnHerFeet): WrittenPoseSpec | null {
+    const { studio, last } = this
+    const { director, preview, held: mine } = studio
+    const held = director?.held
+    if (!director || !held || held.automatic) return null
+    if (held.body === 'anatomical') return (preview ?? mine)?.raw ?? null
+    const support = stands ? 'stand' : held.support === 'chair' ? 'sit_chair' : last?.support
+    if (!support) return null
+    const { left, right, ...trunk } = inWriting(director.anatomy.body.read(director.snapshot().frames))
+    return {
+      mode: 'new',
+      name: last?.name ?? '',
+      reply: '',
+      support,
+      ...trunk,
+      left: { ...left, ...(lifted === 'leftFoot' && { foot: 'off' }) },
+      right: { ...right, ...(lifted === 'rightFoot' && { foot: 'off' }) },
+      ...(held.face && { face: held.face }),
+    }
   }
 
   /** The small change to her head or her hands that a line means. */

@@ -45,7 +45,7 @@ const AHEAD =
 const LOOKS = /^(?!.*\b(bit|little|slightly|more|further)\b)(look|turn your head)\b/
 const AROUND = /^turn (all the way )?(a?round|away)\b|^(turn|show me) your back\b/
 const TO_VIEWER = /^(face|look at|turn (back )?to(wards)?) me$|^turn back$/
-const REST = /^(relax|at ease|rest|let go)$/
+const REST = /^(relax|at ease|rest|let go|(?:just )?stand (?:normally|naturally|relaxed|as usual))$/
 const RESET = /^reset\b|^back to normal$/
 /** Whoever sits gets up for these first. */
 const ON_HER_FEET = /^(stand|balance) (on|with)\b/
@@ -133,7 +133,9 @@ export class Posing {
 
   /** She has been put into a pose for a line. */
   took(line: string): void {
-    this.last = { line: wishesIn(line)[0] ?? line, edits: [] }
+    // "A bit more" goes on from there in small steps.
+    const [wish = line] = wishesIn(line)
+    this.last = { line: wish, edits: poseEdits(wish, this.posture) }
     this.deed = this.deeds.latest('pose')
   }
 
@@ -252,7 +254,7 @@ export class Posing {
     return true
   }
 
-  private get posture(): Posture {
+  get posture(): Posture {
     const { poses } = this
     const { skeleton } = poses
     const pose = this.idles ? poses.natural : poses.current()

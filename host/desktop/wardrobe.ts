@@ -3,7 +3,8 @@ import type { Deeds } from '../../src/body/deeds'
 import { noteMadePose, noteMyPose, noteOwnPose } from '../../src/body/pose-deeds'
 import { rulesPlan } from '../../src/body/rules-plan'
 import type { Stylist } from '../../src/body/stylist'
-import { lookCommand, stylingLabel } from '../../src/looks/look-command'
+import { normalizeRequest } from '../../src/companion/normalize-request'
+import { LOOK_SUGGESTIONS, lookCommand, stylingLabel } from '../../src/looks/look-command'
 import { LOOK_PARTS } from '../../src/looks/look-parts'
 import { LookPreview, type NewLook, type SavedLook } from '../../src/looks/look-preview'
 import { bodyPoses } from '../../src/options/hand-behind-back'
@@ -20,6 +21,7 @@ import type { PanelHost } from '../../src/stage/avatar-panel'
 import { desktopStylist } from './desktop-stylist'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
+import type { Posture } from './pose-words'
 import { writtenPose } from './written-poses'
 
 const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
@@ -217,6 +219,9 @@ export class Wardrobe implements PanelHost {
 
   /** Changes her clothes as a line asks, and says so. Null for a line about anything else. */
   async dress(line: string): Promise<string | null> {
+    // What the panel suggests can be typed as well.
+    const prompt = LOOK_SUGGESTIONS.find((look) => look.toLowerCase() === normalizeRequest(line))
+    if (prompt && this.looks()) return (await this.body({ prompt })).text
     const plan = this.looks() && this.planOf(line)
     if (!plan) return null
     if (!OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
@@ -250,8 +255,9 @@ export class Wardrobe implements PanelHost {
     return this.message || 'Like this?'
   }
 
-  /** Whether a line asks for a whole pose, not for a change to the one that she is in. */
-  namesPose = (line: string): Promise<boolean> => this.shelf.names(line)
+  /** Whether a line asks for a pose that is to be written, not for a small change to the one that she is in. */
+  namesPose = (line: string, feet: Pick<Posture, 'stands' | 'lifted'>): Promise<boolean> =>
+    this.shelf.names(line, feet)
 
   /** The small change to the pose she is in that a line means. */
   poseChange = (line: string): Promise<PoseDecision | null> => this.shelf.change(line)

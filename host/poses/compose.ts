@@ -1,20 +1,26 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import { poseMeant, written } from './named-poses'
-import { partsIn } from './pose-parts'
-import { joined, type PosePart } from './read-poses'
+import { isKnown, partOf } from './known'
+import { isWhole, laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
+import { type PosePart, readPoses } from './read-poses'
 import { revised } from './revise'
-
-/** From these chances on a name is taken for meant: at all, before anybody looks for small steps, and where pieces tell more. */
-const CHANCE = Object.freeze({ meant: 0.42, certain: 0.6, whole: 0.95 })
-
-/** What tells a pose piece by piece. */
-const PIECES = /\b(?:and|with|while)\b|,/
-
-/** A leg that is bent by more is part of the pose (degrees). */
-const BENT = 28
+import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
+
+/** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
+const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
+  readPoses('at-ease.txt').map(({ name, part }) => [name, part]),
+)
+
+/** A line that changes the pose she is in, and takes nothing of it away. */
+const GOES_ON = /\b(?:also|too|as well|keep|still|now|stay|but|other)\b|^and\b/i
+/** Small steps know how she is, and how far a little is. */
+const BY_DEGREES =
+  /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
+
+const SEATED = /^sit_|^kneel/
+const STANDS = /\bstand/i
 
 /**
  * Writes a pose for somebody's words, in place of a reasoning model: one that people know by name, one put together out
@@ -23,31 +29,50 @@ const LONGEST = 40 // characters of a name
  */
 export async function compose({ prompt, current, revise }: ComposeRequest): Promise<ComposedPose> {
   if (revise) return answer(revised(revise.previous, revise.problems))
-  const [named, parts] = await Promise.all([poseMeant(prompt), partsIn(prompt)])
-  // What is told piece by piece is more than the name that it reminds of.
-  if (named && named.chance > (parts && PIECES.test(prompt) ? CHANCE.whole : CHANCE.meant))
-    return answer(named.pose)
-  if (!parts) return { ok: false, error: 'I don’t know that pose.' }
-  // Whoever sits down or kneels doesn't keep the legs of the pose before.
-  const changed = current && !parts.support ? joined(partOf(current), parts) : parts
-  return answer(written(titleOf(prompt), changed))
+  const told = await poseIn(prompt)
+  if (!told) return { ok: false, error: 'I don’t know that pose.' }
+  const before = current && partOf({ ...current, reply: 'Like this?' })
+  const pose =
+    before && staysIn(before, isKnown(current.name), told, prompt) ? laidOver(before, told.part) : told.part
+  return answer(written(told.name ?? titleOf(prompt), pose))
 }
 
-/**
- * Whether a sentence is about how all of her is: small steps from where she is would miss that.
- * @param afterAnother Whether she shows a pose like that now: the next one takes its place.
- */
-export async function namesKnownPose(prompt: string, afterAnother: boolean): Promise<boolean> {
-  const named = await poseMeant(prompt)
-  // What the library has her own rules know as well.
-  if (named && named.chance > CHANCE.certain && !named.inLibrary) return afterAnother || isWhole(named.pose)
-  return PIECES.test(prompt) && (await partsIn(prompt))?.support !== undefined
+/** How she is when a line is told. */
+export interface HowSheIs {
+  /** On both her feet. */
+  readonly stands: boolean
+  /** The written pose that she is in. */
+  readonly current?: WrittenPoseSpec
 }
 
-/** Her legs have a part in it. A sign of her hands can be given in any pose. */
-function isWhole({ support, left, right }: WrittenPoseSpec): boolean {
-  const isBent = [left, right].some((side) => Math.max(side?.knee ?? 0, side?.hip?.flexion ?? 0) > BENT)
-  return support !== undefined || isBent
+/** Whether a line asks for a pose that is to be written: small steps from where she is would miss that. */
+export async function asksForPose(line: string, { stands, current }: HowSheIs): Promise<boolean> {
+  const told = BY_DEGREES.test(line) ? null : await poseIn(line)
+  if (!told) return false
+  const { name, part, pieces } = told
+  const isElsewhere = part.support !== undefined && part.support !== 'stand'
+  if (isElsewhere || (name && isWhole(part))) return true
+  // Nobody wrote down how she sits.
+  if (!stands && !current) return false
+  return name !== null || pieces > 1 || movesArms(part) || movesLegs(part)
+}
+
+/** Whether a line changes the pose that she is in. Else it tells another one. */
+function staysIn(
+  before: PosePart,
+  isGesture: boolean,
+  { name, part, pieces }: ToldPose,
+  line: string,
+): boolean {
+  const { support = 'stand' } = before
+  if ((part.support ?? support) !== support || (name && (movesLegs(part) || STANDS.test(line)))) return false
+  // A sign of her hands is given as well on a seat, but nobody lies there saluting.
+  if (support !== 'stand') return SEATED.test(support) || !(name || movesLegs(part) || part.body)
+  if (GOES_ON.test(line)) return true
+  if (name || pieces > 1) return false
+  if (isWhole(before) || !tellsBody(part)) return true
+  // What her hands meant is over once they are told something else.
+  return !isGesture
 }
 
 const answer = (raw: WrittenPoseSpec): ComposedPose => ({
@@ -57,8 +82,11 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
   model: 'Composer',
 })
 
-function partOf({ mode, name, reply, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {
-  return { ...part, sides: { left, right } }
+/** A pose as a reasoning model would write it. */
+function written(name: string, told: PosePart): WrittenPoseSpec {
+  const rest = AT_EASE[told.support ?? 'stand']
+  const { sides, named: _, isFeeling: __, ...part } = rest ? laidOver(rest, told) : told
+  return { mode: 'new', name, reply: 'Like this?', ...part, ...sides }
 }
 
 function titleOf(words: string): string {

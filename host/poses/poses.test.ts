@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { changeMeant } from './change'
-import { compose, namesKnownPose } from './compose'
+import { asksForPose, compose } from './compose'
 
 async function writes(prompt: string, more: Partial<ComposeRequest> = {}) {
   const composed = await compose({ prompt, ...more })
@@ -14,33 +14,66 @@ it.each([
   ['could you do the splits?', 'The splits'],
   ['pretend you’re shooting an arrow', 'Archer'],
   ['act like you just won the lottery', 'Victory'],
+  ['stand like Superman with fists on your hips', 'Power pose'],
+  ['lean against the wall', 'Wall lean'],
 ])('knows "%s" by name', async (words, name) => {
   expect((await writes(words)).name).toBe(name)
 })
 
 it('says so when it knows no such pose', async () => {
-  for (const words of ['be a teapot', 'make me a sandwich', 'my arm hurts'])
+  for (const words of ['be a spreadsheet', 'make me a sandwich', 'my arm hurts'])
     expect(await compose({ prompt: words })).toEqual({ ok: false, error: 'I don’t know that pose.' })
 })
 
-it('puts a pose together out of what is said of its parts, each on the side that is named', async () => {
-  const { support, left, right, head } = await writes(
-    'kneel on your left knee, right arm up and look to the left',
-  )
-  expect(support).toBe('kneel_one')
-  expect(left?.foot).toBe('toes')
-  expect(right?.shoulder?.raise).toBeGreaterThan(150)
-  expect(left?.shoulder).toBeUndefined()
-  expect(head?.turn).toBeGreaterThan(30)
+it('means her own left and right, for every limb and for what it touches', async () => {
+  const sides = ['left', 'right'] as const
+  for (const side of sides) {
+    const other = side === 'left' ? 'right' : 'left'
+    const way = side === 'left' ? 1 : -1
+    const knee = await writes(`raise your ${side} knee and stretch both arms out to the sides`)
+    expect(knee[side]?.hip?.flexion).toBeGreaterThan(70)
+    expect(knee[other]?.hip?.flexion).toBeLessThan(10)
+    expect([knee.left?.shoulder?.raise, knee.right?.shoulder?.raise]).toEqual([90, 90])
+    const arms = await writes(`${side} hand on your hip, ${other} arm straight up`)
+    expect(arms.contacts).toEqual([{ part: `${side}_hand`, on: `${side}_hip` }])
+    expect(arms[other]?.shoulder?.raise).toBeGreaterThan(150)
+    const across = await writes(`sit on a chair with your ${side} hand on your ${other} knee`)
+    expect(across.contacts).toContainEqual({ part: `${side}_hand`, on: `${other}_knee` })
+    const head = await writes(`kneel on your ${side} knee and look to the ${side}`)
+    expect(head.head!.turn! * way).toBeGreaterThan(30)
+    expect(head[side]?.foot).toBe('toes')
+    const leg = await writes(`stand on your ${side} leg with your arms crossed`)
+    expect(leg[other]?.foot).toBe('off')
+  }
+})
+
+it('lays what is described over the pose that is named', async () => {
+  const named = await writes('be a flamingo')
+  const { left, right, contacts } = await writes('be a flamingo with your hands on your hips')
+  expect([left?.hip, right?.hip]).toEqual([named.left?.hip, named.right?.hip])
+  expect(contacts).toHaveLength(2)
 })
 
 it('changes the pose that she is in, unless she is to get up or down for it', async () => {
   const current = await writes('do a karate kick')
-  const { left, right } = await writes('left arm straight up, look at the sky', { current })
+  const { left, right } = await writes('left arm straight up', { current })
   expect(left?.hip).toEqual(current.left?.hip)
-  expect([left?.shoulder?.raise, right]).toEqual([172, current.right])
+  expect([left?.shoulder?.raise, right?.shoulder]).toEqual([172, current.right?.shoulder])
+  const seat = await writes('take a seat')
+  const signs = await writes('thumbs up', { current: seat })
+  expect([signs.support, signs.left?.hip]).toEqual(['sit_chair', seat.left?.hip])
+  expect((await writes('stand like a scarecrow', { current: seat })).support).toBeUndefined()
   const seated = await writes('sit on the floor, arms forward', { current })
   expect(seated.left?.hip).not.toEqual(current.left?.hip)
+})
+
+it('lets go of what her hands said before, unless she is told to go on', async () => {
+  const current = await writes('salute')
+  const shoulder = 'put your left hand on your shoulder'
+  expect((await writes(shoulder, { current })).right?.shoulder?.raise).toBeLessThan(20)
+  expect((await writes(`and also ${shoulder}`, { current })).right).toEqual(current.right)
+  const told = await writes('put your right hand on your head')
+  expect((await writes(shoulder, { current: told })).right?.shoulder).toEqual(told.right?.shoulder)
 })
 
 it('writes a pose anew for what her body can’t do of it', async () => {
@@ -59,14 +92,16 @@ it('writes a pose anew for what her body can’t do of it', async () => {
 })
 
 it('tells a whole pose from a small change to the one she is in', async () => {
-  expect(
-    await Promise.all(
-      ['be a flamingo', 'squat with one arm forward', 'raise your left arm'].map((words) =>
-        namesKnownPose(words, false),
-      ),
-    ),
-  ).toEqual([true, true, false])
-  expect(await namesKnownPose('salute me like a soldier', true)).toBe(true)
+  const standing = { stands: true }
+  const asked = ['be a flamingo', 'squat with one arm forward', 'raise your left arm a little', 'look up']
+  expect(await Promise.all(asked.map((words) => asksForPose(words, standing)))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
+  // Nobody wrote down how she sits: only small steps know.
+  expect(await asksForPose('salute me like a soldier', { stands: false })).toBe(false)
   expect(await changeMeant('chin up a touch, love')).toEqual({ nod: 'up' })
   expect(await changeMeant('your left hand is a bit too high up')).toEqual({ leftShift: 'lower' })
   expect(await changeMeant('do a handstand')).toBeNull()

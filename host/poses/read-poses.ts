@@ -6,6 +6,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly sides: Readonly<Record<'left' | 'right', WrittenSide>>
   /** The side that words name for it as it is written; her right one when absent. */
   readonly named?: 'left'
+  /** It shows a feeling: told beside something else, only its face is meant. */
+  readonly isFeeling?: true
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -47,7 +49,7 @@ export function readPoses(file: string): readonly KnownPose[] {
 }
 
 /** One part laid over another. */
-export function joined(under: PosePart, over: PosePart): PosePart {
+function joined(under: PosePart, over: PosePart): PosePart {
   return {
     ...laid(under, over, ['body', 'spine', 'head']),
     contacts: [...(under.contacts ?? []), ...(over.contacts ?? [])],
@@ -81,6 +83,8 @@ function readLine(line: string): PosePart {
   switch (key) {
     case 'says':
       return { sides, reply: value }
+    case 'feeling':
+      return { sides, face: value, isFeeling: true }
     case 'face':
     case 'named':
     case 'support':

@@ -13,6 +13,7 @@ import { PoseBody } from './body/pose-body'
 import { FINGER_SHAPES, type HandCurls } from './body/pose-edit'
 import { HeldLife } from './held-life'
 import {
+  faceOf,
   HEAD_AHEAD,
   type HeadTurn,
   type HeldPose,
@@ -140,8 +141,7 @@ export class AvatarPoseDirector {
     const { motion, channels } = this.avatar
     const isTaken = Boolean(motion?.active || motion?.pending != null)
     const held = isTaken ? null : this.held
-    const face = held?.body === 'anatomical' ? held.spec?.face : null
-    const faced = this.face.on(state, face ?? null, now, channels)
+    const faced = this.face.on(state, faceOf(held) ?? null, now, channels)
     this.props.follow(supportOf(held), now)
     if ((!this.held && !this.transition) || isTaken) return faced
     return {

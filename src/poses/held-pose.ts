@@ -39,9 +39,15 @@ export interface HeldJointed extends Held {
   readonly pose: EditablePose
   /** What bears her; her feet when absent. */
   readonly support?: string
+  /** The expression of the pose that it was changed from. */
+  readonly face?: string
 }
 
 export type HeldPose = HeldAnatomical | HeldJointed
+
+/** The expression that goes with a pose, if any. */
+export const faceOf = (held: HeldPose | null): string | undefined =>
+  held?.body === 'anatomical' ? held.spec?.face : held?.face
 
 /** Where she was, to go back to. */
 export interface Place {

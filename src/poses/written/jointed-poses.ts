@@ -9,7 +9,7 @@ import type { BodySurface } from '../body/body-surface'
 import { measureSurface } from '../body/measure-surface'
 import { withStraightToes } from '../body/straight-toes'
 import type { EditablePose } from '../body/turned-pose'
-import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
+import { faceOf, HEAD_AHEAD, type HeadTurn } from '../held-pose'
 import { settleJointed } from './settle-jointed'
 import { applyEdits, type PoseEdit, withoutTouch } from './word-edits'
 
@@ -20,6 +20,8 @@ interface HoldOptions {
   readonly now?: number
   readonly head?: HeadTurn
   readonly automatic?: boolean
+  /** Another pose, not a change to the one that she is in: her face is her own again. */
+  readonly anew?: boolean
   /** The last word on the frames, before she goes there. What it throws leaves her as she is. */
   readonly finish?: (frames: Frames, pose: EditablePose) => Frames
 }
@@ -47,7 +49,7 @@ export class JointedPoses {
 
   /** Makes a pose human, clears it of her own body and holds it. Throws for a rig without a whole body. */
   setJointed(pose: EditablePose, description: string, options: HoldOptions = {}): void {
-    const { now = performance.now(), head = HEAD_AHEAD, automatic = false, finish } = options
+    const { now = performance.now(), head = HEAD_AHEAD, automatic = false, anew = false, finish } = options
     const { skeleton, director } = this
     if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
     const before = this.current()
@@ -58,7 +60,8 @@ export class JointedPoses {
     const from = director.transition?.target ?? current
     const made = skeleton.frames(settled, withStraightToes(bones, from))
     const frames = finish ? finish(made, settled) : made
-    const held = { body: 'jointed', pose: settled, support, description } as const
+    const face = anew ? undefined : faceOf(director.held)
+    const held = { body: 'jointed', pose: settled, support, face, description } as const
     director.hold({ frames, fingers }, { ...held, source: 'words', automatic }, now, head)
   }
 

@@ -86,6 +86,7 @@ export class ToldPoses {
       now,
       automatic,
       head: spec.head,
+      anew: !isKept,
       finish: (frames, pose) => {
         const support = numbersOf(spec.body)?.support
         const shaped = this.shapeHands(this.authoredFrames(spec) ?? frames, spec)

@@ -1,5 +1,5 @@
 import { SIDES } from '../../skeleton/sides'
-import type { SideAngles, SomeAngles } from '../body/joint-angles'
+import type { JointAngles, SideAngles, SomeAngles } from '../body/joint-angles'
 import type { PoseContact, PoseSpec } from '../solve/pose-spec'
 
 /** One arm and leg as written (degrees). What is absent stays relaxed. */
@@ -93,6 +93,31 @@ function sideOf({ shoulder, elbow, forearm, hip, knee, ankle }: WrittenSide): So
     knee: given({ flex: knee }),
     ankle: given({ dorsi: ankle?.flex, inv: ankle?.invert }),
   }) satisfies { [J in keyof SideAngles]?: object } | undefined
+}
+
+/** How angles would be written. The collarbones follow her arms by themselves. */
+export function inWriting({
+  body,
+  spine,
+  neck,
+  l,
+  r,
+}: JointAngles): Pick<WrittenPoseSpec, 'body' | 'spine' | 'head' | 'left' | 'right'> {
+  const side = ({ shoulder, elbow, wrist, hip, knee, ankle }: SideAngles): WrittenSide => ({
+    shoulder: { raise: shoulder.raise, dir: shoulder.plane, rotation: shoulder.rot },
+    elbow: elbow.flex,
+    forearm: wrist.pron,
+    hip: { flexion: hip.flex, abduction: hip.abd, rotation: hip.rot },
+    knee: knee.flex,
+    ankle: { flex: ankle.dorsi, invert: ankle.inv },
+  })
+  return {
+    body: { ...body },
+    spine: { bend: spine.flex, side: spine.lat, twist: spine.twist },
+    head: { nod: neck.flex, tilt: neck.lat, turn: neck.twist },
+    left: side(l),
+    right: side(r),
+  }
 }
 
 /** What of a record is there at all, or nothing. */

@@ -1,0 +1,90 @@
+import { normalizeRequest } from '../../src/companion/normalize-request'
+import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
+import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import { likeliest, Mind } from '../mind/mind'
+import { type Examples, examplesOf } from '../mind/read-examples'
+import { type PosePart, readPoses } from './read-poses'
+
+/** What words come nearest to: a pose that goes by a name, or how she holds one part of her. */
+export interface Known {
+  readonly name: string
+  readonly part: PosePart
+  readonly kind: 'pose' | 'part'
+  /** How likely it is the one that is meant. */
+  readonly chance: number
+  /** It is asked for in just these words. */
+  readonly isSaid: boolean
+}
+
+/** How a pose is asked for, whichever it is. "Look up" keeps its verb. */
+const FRAME = new RegExp(
+  `^(?:(?:now|try to|try|go|let's|can you|i want you to|i'd like you to) )*(?:${[
+    "pretend(?: to be| to|(?: that)? you(?:'re| are))?(?: an?| the)?",
+    "(?:act|pose|look|be|do)(?: like| as if| as)(?: you(?:'re| are))?(?: an?| the)?",
+    '(?:be|do|strike|make|take|play|show me|give me)(?: an?| the)',
+  ].join('|')}) `,
+)
+const KIND = /^(?:an?|the) | pose$/g
+
+/** "Pretend to be a cat" is "cat". */
+const bare = (words: string): string => {
+  const line = normalizeRequest(words)
+  return line.replace(FRAME, '').replace(KIND, '') || line
+}
+
+/** Those of the library that show a feeling. */
+const FEELINGS: readonly string[] = ['surprised', 'victory', 'shy', 'scared']
+
+interface Entry {
+  readonly name: string
+  readonly said: readonly string[]
+  readonly part: PosePart
+  readonly kind: Known['kind']
+}
+
+/** An option of one word: a second one would name a kind of the first. */
+const idOf = ({ kind, name }: Pick<Entry, 'kind' | 'name'>): string => `${kind}:${name}`.replaceAll(' ', '-')
+
+const told: readonly Entry[] = [
+  ...readPoses('known-poses.txt').map((pose) => ({ ...pose, kind: 'pose' as const })),
+  ...readPoses('parts.txt').map((part) => ({ ...part, kind: 'part' as const })),
+]
+const taken = new Set(told.flatMap(({ said }) => said.map(bare)))
+
+const ENTRIES: ReadonlyMap<string, Entry> = new Map(
+  [
+    ...POSE_LIBRARY.map(({ id, spec, description }) => ({
+      name: spec.name ?? id,
+      said: [description, ...(examplesOf('poses')[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
+      part: { ...partOf(spec), ...(FEELINGS.includes(id) && { isFeeling: true as const }) },
+      kind: 'pose' as const,
+    })),
+    ...told,
+  ].map((entry) => [idOf(entry), entry]),
+)
+const CHOICE: { readonly options: Record<string, string>; readonly examples: Examples } = {
+  options: { ...Object.fromEntries([...ENTRIES.keys()].map((id) => [id, ''])), none: '' },
+  examples: {
+    ...Object.fromEntries([...ENTRIES].map(([id, { said }]) => [id, said.map(bare)])),
+    none: examplesOf('no-poses').none,
+  },
+}
+
+/** The pose, or the part of one, that words come nearest to. Null for no pose at all. */
+export async function knownBy(words: string): Promise<Known | null> {
+  const mind = await Mind.open()
+  const said = bare(words)
+  const [id, chance] = likeliest(await mind.chances(said, CHOICE))
+  const entry = ENTRIES.get(id)
+  if (!entry) return null
+  const { name, part, kind } = entry
+  return { name, part, kind, chance, isSaid: CHOICE.examples[id].includes(said) }
+}
+
+/** Whether a pose goes by that name. */
+export const isKnown = (name: string): boolean => ENTRIES.has(idOf({ kind: 'pose', name }))
+
+/** A written pose as one that others can be laid over. */
+export function partOf({ mode, name, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {
+  return { ...part, sides: { left, right } }
+}

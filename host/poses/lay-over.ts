@@ -1,0 +1,59 @@
+import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
+import type { PosePart } from './read-poses'
+
+/** A leg that is bent by more is part of the pose (degrees). */
+const BENT = 28
+
+const ARM: readonly string[] = ['shoulder', 'elbow', 'forearm', 'hand']
+const OF_ARM = /hand|elbow/
+
+const SIDES = ['left', 'right'] as const
+
+/** How a pose of hers looks as a whole. */
+type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
+
+/** Her legs have a part in it. A sign of her hands can be given in any pose. */
+export function isWhole({ support = 'stand', sides }: Whole): boolean {
+  const isBent = ({ knee = 0, hip }: WrittenSide) => Math.max(knee, hip?.flexion ?? 0) > BENT
+  return support !== 'stand' || SIDES.some((side) => isBent(sides[side]))
+}
+
+export const movesArms = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].shoulder)
+export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hip)
+
+/** It says more than how she holds her head. */
+export const tellsBody = (part: PosePart): boolean =>
+  movesArms(part) || movesLegs(part) || Boolean(part.support ?? part.body ?? part.spine)
+
+/** One part laid over another. An arm or a leg that it tells of is all its own, and lets go of what it touched. */
+export function laidOver(under: PosePart, over: PosePart): PosePart {
+  // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
+  const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
+  const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
+  const base: PosePart = isElsewhere ? rest : under
+  const letsGo = ({ part }: { readonly part: string }) => {
+    const side = SIDES.find((one) => part.startsWith(one))
+    if (!side) return isElsewhere
+    const { shoulder, hip } = over.sides[side]
+    return OF_ARM.test(part) ? shoulder !== undefined : isElsewhere || hip !== undefined
+  }
+  return {
+    ...base,
+    ...over,
+    body: { ...base.body, ...over.body },
+    spine: { ...base.spine, ...over.spine },
+    head: { ...base.head, ...over.head },
+    contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
+    sides: {
+      left: limbs(under.sides.left, over.sides.left, isElsewhere),
+      right: limbs(under.sides.right, over.sides.right, isElsewhere),
+    },
+  }
+}
+
+function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {
+  const stays = Object.entries(under).filter(([joint]) =>
+    ARM.includes(joint) ? !over.shoulder : !over.hip && !isElsewhere,
+  )
+  return { ...Object.fromEntries(stays), ...over }
+}

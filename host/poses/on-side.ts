@@ -1,0 +1,79 @@
+import type { WrittenSide } from '../../src/poses/written/written-pose'
+import type { PosePart } from './read-poses'
+
+type Side = 'left' | 'right'
+const OTHER = { left: 'right', right: 'left' } as const
+
+/** Nothing said of her limbs. */
+export const NOTHING: PosePart['sides'] = { left: {}, right: {} }
+
+/** Whether words speak of one of a pair, whichever: then it is her right one. */
+export const isOne = (words: string): boolean =>
+  /\b(?:one|a|an|your) (?:arm|hand|leg|foot|knee|fist|finger|palm|thumb)\b/.test(words)
+
+const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
+const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
+const ARM = /_(?:hand|elbow)$/
+
+/** A pose by its name, done with the arm or the leg that is named, or with both hands. */
+export function withSide(part: PosePart, words: string): PosePart {
+  const { sides } = part
+  if (/\b(?:both|two)\b/.test(words) && sides.right.hand)
+    return { ...part, sides: { left: { ...sides.left, ...sides.right }, right: sides.right } }
+  const [, side] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
+  return side && side !== (part.named ?? 'right') ? mirrored(part) : part
+}
+
+/** A part as it is told of her left or her right, or of one of both. */
+export function onSide(part: PosePart, words: string): PosePart {
+  const { named = 'right', sides, contacts = [] } = part
+  const isOfBoth = sides.left.shoulder !== undefined && sides.right.shoulder !== undefined
+  const [limb, place] = [LIMB, PLACE].map((said) => said.exec(words)?.[1] as Side | undefined)
+  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, isOne(words))
+  const side = /\b(?:left|right)\b/.exec(words)?.[0] as Side | undefined
+  const isEven = JSON.stringify(sides.left) === JSON.stringify(sides.right)
+  const one = side ?? (isOne(words) ? 'right' : undefined)
+  // What is written for both goes to the side that is named.
+  if (isEven && one && Object.keys(sides.left).length > 0)
+    return { ...part, sides: { left: {}, right: {}, [one]: sides.left } }
+  if (/\bboth\b/.test(words) && Object.keys(sides.left).length === 0)
+    return { ...part, sides: { left: sides.right, right: sides.right } }
+  return side && side !== named ? mirrored(part) : part
+}
+
+/** Hands that lie somewhere on her: one of them, when one or its place is named. */
+function touching(part: PosePart, hand: Side | undefined, place: Side | undefined, isOne: boolean): PosePart {
+  const { sides, contacts = [] } = part
+  // By itself a hand goes where it is written to: to its own ear, and to the other shoulder.
+  const nearest = (['left', 'right'] as const).find((side) =>
+    contacts.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),
+  )
+  const one = hand ?? nearest ?? (isOne ? 'right' : undefined)
+  if (!one) return part
+  return {
+    ...part,
+    sides: { left: {}, right: {}, [one]: sides[one] },
+    contacts: contacts
+      .filter((touch) => touch.part.startsWith(one) || !ARM.test(touch.part))
+      .map((touch) => (place ? { ...touch, on: touch.on.replace(/^(?:left|right)/, place) } : touch)),
+  }
+}
+
+const otherSide = (place: string): string => place.replace(/^(left|right)/, (side) => OTHER[side as Side])
+
+function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
+  const turned = <Angles extends object>(angles: Angles | undefined, names: readonly string[]) =>
+    angles &&
+    (Object.fromEntries(
+      Object.entries(angles).map(([name, angle]) => [name, names.includes(name) ? -angle : angle]),
+    ) as Angles)
+  return {
+    ...part,
+    ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as Side]) }),
+    body: turned(body, ['turn', 'tilt']),
+    spine: turned(spine, ['side', 'twist']),
+    head: turned(head, ['tilt', 'turn']),
+    sides: { left: sides.right as WrittenSide, right: sides.left as WrittenSide },
+    contacts: contacts.map((touch) => ({ ...touch, part: otherSide(touch.part), on: otherSide(touch.on) })),
+  }
+}

@@ -1,0 +1,67 @@
+import { type Known, knownBy } from './known'
+import { laidOver, tellsBody } from './lay-over'
+import { isOne, NOTHING, onSide, withSide } from './on-side'
+import type { PosePart } from './read-poses'
+
+/** What a line tells of a pose. */
+export interface ToldPose {
+  /** The name that it goes by; none when it is only described. */
+  readonly name: string | null
+  readonly part: PosePart
+  /** How many things were told of it. */
+  readonly pieces: number
+}
+
+/** From these chances on something is taken for meant: a line, and a piece of one. */
+const CHANCE = Object.freeze({ line: 0.33, piece: 0.3 })
+
+/** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
+const NEXT =
+  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:your |the |both |one )*(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?(?:$|[,;.]| and\b)))/i
+
+interface Piece extends Known {
+  readonly words: string
+}
+
+/** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
+export async function poseIn(line: string): Promise<ToldPose | null> {
+  const pieces = await piecesIn(line.split(NEXT))
+  if (pieces?.length && pieces.every(({ chance }) => chance > CHANCE.piece)) return joined(pieces)
+  const whole = await knownBy(line)
+  return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
+}
+
+/** What a line says one after the other: as much of it at once as is known to mean one thing. Null when some of it means nothing. */
+async function piecesIn(parts: readonly string[]): Promise<readonly Piece[] | null> {
+  if (parts.length === 0) return []
+  if (!/\p{L}/u.test(parts[0])) return piecesIn(parts.slice(2))
+  for (let end = parts.length; end > 0; end -= 2) {
+    const words = parts.slice(0, end).join('').trim()
+    const known = await knownBy(words)
+    if (end > 1 && !known?.isSaid) continue
+    const rest = await piecesIn(parts.slice(end + 1))
+    return known && rest ? [{ ...known, words }, ...rest] : null
+  }
+  return null
+}
+
+function joined(pieces: readonly Piece[]): ToldPose {
+  let side: string | undefined
+  const told = pieces.map((piece) => {
+    const { kind, part } = piece
+    const words = piece.words.toLowerCase().replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+    side = /\b(?:left|right)\b/.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
+    // "Arms crossed, angry" is the face of it alone.
+    const isFace = part.isFeeling && pieces.some((one) => one !== piece && tellsBody(one.part))
+    if (isFace) return { kind, name: null, part: { face: part.face, sides: NOTHING } }
+    const name = kind === 'pose' ? piece.name : null
+    return { kind, name, part: kind === 'part' ? onSide(part, words) : withSide(part, words) }
+  })
+  // What is described goes over what is named, in whichever order they are said.
+  const parts = told.toSorted((a, b) => Number(a.kind === 'part') - Number(b.kind === 'part'))
+  return {
+    name: told.find(({ name }) => name)?.name ?? null,
+    part: parts.map(({ part }) => part).reduce(laidOver),
+    pieces: pieces.length,
+  }
+}
