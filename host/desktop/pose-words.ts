@@ -95,7 +95,7 @@ const RAISES =
 
 /** How high an arm is that was raised so far: 0 at her hips and 1 at her shoulders. */
 const RAISED: ReadonlyMap<string, readonly [place: ArmPlace, height: number]> = new Map([
-  ['little', ['low', 0.1]],
+  ['little', ['low', 0.02]],
   ['hand', ['wave', 1.4]],
   ['arm', ['diagonal', 1.7]],
   ['lot', ['reach', 2]],

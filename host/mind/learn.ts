@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import { knownBy } from '../poses/known'
 import { Mind } from './mind'
 import { examplesOf } from './read-examples'
 import { wantsOf } from './wants'
@@ -6,6 +7,7 @@ import { wantsOf } from './wants'
 /** Reads all examples once, ahead of the first who talks to her: it takes some seconds. */
 const mind = await Mind.open()
 await wantsOf('hello')
+await knownBy('hello')
 for (const file of readdirSync(new URL('examples', import.meta.url))) {
   const examples = examplesOf(file.replace('.txt', ''))
   const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))

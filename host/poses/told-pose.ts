@@ -1,3 +1,5 @@
+import { likeliest } from '../mind/mind'
+import { wantsOf } from '../mind/wants'
 import { type Known, knownBy } from './known'
 import { laidOver, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
@@ -12,8 +14,11 @@ export interface ToldPose {
   readonly pieces: number
 }
 
-/** From these chances on something is taken for meant: a line, and a piece of one. */
-const CHANCE = Object.freeze({ line: 0.33, piece: 0.3 })
+/** From these chances on something is taken for meant: a line, a piece of one, and something that is no pose at all. */
+const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, other: 0.8 })
+
+/** Clothes, talk, and ways to go. What people ask her to do in vain, or to do for them, can at least be posed. */
+const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
@@ -25,6 +30,8 @@ interface Piece extends Known {
 
 /** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
 export async function poseIn(line: string): Promise<ToldPose | null> {
+  const [want, chance] = likeliest(await wantsOf(line))
+  if (chance > CHANCE.other && NO_POSE.test(want)) return null
   const pieces = await piecesIn(line.split(NEXT))
   if (pieces?.length && pieces.every(({ chance }) => chance > CHANCE.piece)) return joined(pieces)
   const whole = await knownBy(line)
@@ -45,6 +52,7 @@ async function piecesIn(parts: readonly string[]): Promise<readonly Piece[] | nu
   return null
 }
 
+/** One pose of all that was told, each thing on the side that its words name. */
 function joined(pieces: readonly Piece[]): ToldPose {
   let side: string | undefined
   const told = pieces.map((piece) => {
