@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { changeMeant } from './change'
 import { asksForPose, compose } from './compose'
@@ -8,6 +8,9 @@ async function writes(prompt: string, more: Partial<ComposeRequest> = {}) {
   if (!composed.ok) throw new Error(composed.error)
   return composed.raw
 }
+
+// Whatever the build hasn't learned yet is learned here, which may take a busy machine minutes.
+beforeAll(() => asksForPose('hello', { stands: true }), 300_000)
 
 it.each([
   ['pose like a ballerina', 'Arabesque'],
