@@ -2,7 +2,7 @@ import { Box3, type Object3D, Vector3 } from 'three'
 import { isChosen } from '../options/artist-gate'
 import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
 import { HAND_KEYS, type LookSelection } from '../options/look-selection'
-import { footingFor } from '../options/stance'
+import { footingFor, ONE_STEP } from '../options/stance'
 import { leaderOf, wayBetween } from '../options/way'
 import { clamp } from '../skeleton/easing'
 import { type Frame, type Frames, kept } from '../skeleton/frames'
@@ -18,8 +18,6 @@ import { BLEND } from './show-clip'
 
 /** Radians: a lap that ends turned further from its start than this goes back by a blend of its own. */
 const TURNED_AWAY = Math.PI / 2
-/** Legs that need so long for a change have a step to take, ms. */
-const ONE_STEP = 250
 /** No clip begins later than this share of it. */
 const LATEST_START = 0.9
 

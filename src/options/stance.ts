@@ -57,6 +57,9 @@ export type FeetOnStage = Pick<
   | 'turnRate'
 >
 
+/** Legs that need so long for a change (`stepsTime`) have a step to take, ms. */
+export const ONE_STEP = 250
+
 /** A way that leads round herself and over the floor. */
 export interface GuidedWay {
   /** ms */

@@ -1,5 +1,6 @@
 import { inMadePose, isChosen, talkingStance } from '../options/artist-gate'
 import { HAND_KEYS, POSE_KEYS } from '../options/look-selection'
+import { ONE_STEP } from '../options/stance'
 import type { AvatarTalk } from './avatar-talk'
 
 /** Whether she keeps a pose, a prop or a hand as it is, so that talking only moves her head. */
@@ -19,9 +20,6 @@ export function otherClip(talk: AvatarTalk): boolean {
   const active = talk.avatar.motion?.active
   return (active != null && !active.talk) || otherPending(talk)
 }
-
-/** Legs that need so long for a change have a step to take, ms. */
-const ONE_STEP = 250
 
 /**
  * Whether she is on her way to a stance. One that only brings her home, without a step, gives way to her words: out of
