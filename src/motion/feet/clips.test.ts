@@ -8,6 +8,8 @@ import { RUNNING, WALK } from '../../../maker/sarah/clips/gaits'
 import { CLAP, WAVE } from '../../../maker/sarah/clips/greetings'
 import { HAPPY_JUMP } from '../../../maker/sarah/clips/joys'
 import { NAP } from '../../../maker/sarah/clips/nap'
+import { LOOK_AROUND } from '../../../maker/sarah/clips/standing'
+import { CHAT } from '../../../maker/sarah/clips/talking'
 import { POSED_BONES } from '../../../maker/sarah/posed-joints'
 import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
@@ -50,6 +52,19 @@ it('walks, runs and jumps off from any place without sliding a foot that bears h
       expect(faults.get('foot slides'), `${id} out of ${stance}`).toBeUndefined()
     }
   }
+})
+
+it('begins to talk on her way home from a clip, with her hips where they are', async () => {
+  const sarah = await sarahWithClips([LOOK_AROUND, CHAT])
+  // Her weight is on one leg then.
+  await sarah.goOn({ clip: LOOK_AROUND.id }, 4500)
+  sarah.motion.stop({ now: sarah.now })
+  const moments = await sarah.goOn({ talk: CHAT.id }, 900)
+  const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
+  const places = moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[hips]))
+  expect(places[0].distanceTo(places.at(-1)!)).toBeGreaterThan(0.03)
+  const moves = places.slice(1).map((place, i) => place.distanceTo(places[i]))
+  expect(Math.max(...moves)).toBeLessThan(0.005)
 })
 
 it('does where she sits what leaves her legs alone and takes no hand off the floor', async () => {
