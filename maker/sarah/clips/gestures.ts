@@ -55,7 +55,7 @@ const ELBOW: Vec3 = [0.42, -0.7, -0.9]
  * In a call a narrow picture shows her from the waist up: a hand that goes far out would leave it. From here on (metres)
  * it goes only a part of the way.
  */
-const NEAR = { free: 0.17, more: 0.42 }
+const NEAR = { free: 0.17, more: 0.34 }
 
 const hand =
   (fingers: HandShape, along: Vec3, palm: Vec3, bend: Vec3 = ELBOW): Say =>
@@ -70,7 +70,7 @@ const ZERO = [0, 0, 0] as const
 export const offers = hand(WIDE, [-0.05, 0.12, 0.95], [-0.3, 0.8, -0.08])
 export const gives = hand(WIDE, [0.12, 0.06, 0.95], [-0.06, 0.97, -0.1])
 /** The same to the side. */
-export const shows = hand(WIDE, [0.55, 0.14, 0.8], [-0.2, 0.85, 0.15])
+export const shows = hand(WIDE, [0.38, 0.14, 0.9], [-0.2, 0.85, 0.15])
 /** At ease before her, the palm to the other hand. */
 export const ready = hand(LOOSE, [-0.32, 0.14, 0.93], [-0.85, 0.28, 0.15])
 /** Weighs something in the palm. */
