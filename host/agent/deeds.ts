@@ -42,7 +42,9 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
     case 'pose': {
       if (studio.poses) return [inWords(tool, 'body-pose', line)]
       const pose = await poseFor(line, menu)
-      return pose ? [command(tool, { action: 'pose', id: pose.id })] : []
+      return pose
+        ? [command(tool, { action: 'pose', id: pose.id })]
+        : deedsOf({ tool: 'motion', line }, situation)
     }
     case 'face':
       return [{ tool, member: 'express', args: [await faceFor(line), 1] }]

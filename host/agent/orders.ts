@@ -122,7 +122,7 @@ function joined(orders: readonly Order[], said: string): readonly Order[] {
   const all: Order[] = []
   for (const { tool, line } of orders) {
     const last = all.at(-1)
-    const isSame = last?.tool === tool && (tool === 'look' || tool === 'pose')
+    const isSame = last?.tool === tool && (tool === 'look' || tool === 'pose' || tool === 'photo')
     if (last && (isSame || (last.tool === 'pose' && tool === 'photo'))) {
       const from = said.indexOf(last.line)
       const to = said.indexOf(line, from) + line.length

@@ -35,6 +35,7 @@ export const SHOW = phrases(
       '(?:(?:options|choices|styles)(?! (?:for|to|of|on|about|in)\\b)|(?:(?!how|what)[^ ]+ ){0,2}(?:outfits|looks))',
     ].join(''),
     'fashion show|runway|catwalk|a few (?:options|outfits|looks)',
+    '(?:show(?: me)?|present|open|look (?:in|into|through)|go through) (?:all )?your (?:whole )?(?:wardrobe|closet|clothes|dresses)',
     'some (?:options|outfits|looks) to (?:choose|pick) from',
     'what (?:else )?(?:outfits|looks|clothes) (?:do )?you have|what (?:else )?can you wear',
     "what(?:'s| is| else is| (?:else )?do you have) in your (?:closet|wardrobe)",
