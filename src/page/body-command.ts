@@ -3,10 +3,12 @@ import type { BodyResult, BodyRoute } from '../body/body-route'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf } from '../body/sentence'
+import { isCertain } from '../body/sentence-reader'
 import { messageOf } from './bridge'
 import { motionOf, playAsked } from './hand-off'
 import type { Page } from './page'
 import { uuid } from './uuid'
+import { moved } from './walks'
 
 const PROMPT = 300 // characters
 
@@ -40,9 +42,13 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (errand) return answerOf(await errand.result(), kinds[0])
   const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null
   const motion = motionOf(read)
-  const moved = motion && (await playAsked(page, motion, [turn], false))
-  if (moved) return answerOf(moved, moved.kind)
-  const asked = read && (read.follows || kinds.includes(read.kind)) ? read : ownPlan(route, kinds[0], words)
+  const { exchange } = page.call
+  if (motion && exchange.moves.size > 0 && exchange.call('motion')) {
+    return answerOf(moved('She is already doing it'), 'motion')
+  }
+  const played = motion && (await playAsked(page, motion, [turn], false))
+  if (played) return answerOf(played, played.kind)
+  const asked = read && isMeant(read, action, kinds) ? read : ownPlan(route, kinds[0], words)
   const plan = (!read && lateAnswer(words)) || asked
   const heard = await sameWish(page, plan)
 
@@ -56,6 +62,12 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   studios.tellMenus()
   return answerOf(heard ?? route.resultFor(turn) ?? {}, plan.kind, failure)
 }
+
+/** Whether the words hold against the agent's choice of a tool: "my saved pose" is no look. */
+const isMeant = (read: BodyPlan, action: string, kinds: readonly PlanKind[]): boolean =>
+  read.follows ||
+  kinds.includes(read.kind) ||
+  (action !== 'photo' && read.kind !== 'motion' && isCertain(read))
 
 function answerOf(
   result: Partial<BodyResult>,

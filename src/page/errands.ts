@@ -187,6 +187,8 @@ const OPENING =
 /** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
 function ordersIn(page: Page, line: string): readonly Order[] {
   const said = page.call.walks.meant(afterTalk(line))
+  // "Never mind that, another" is one wish.
+  if (page.studios.route?.rules(said)?.follows) return []
   const orders: { order: Order; from: number }[] = []
   for (const { text, from, to, isAfter } of clausesOf(said)) {
     const last = orders.at(-1)
