@@ -135,6 +135,11 @@ describe('after she has put on a red dress', () => {
   })
 })
 
+it('promises nothing when something is to come off that she may have to keep on', async () => {
+  await her.route.run({ kind: 'look', prompt: 'barefoot please' })
+  expect(her.read).toEqual(['I’d better keep that on.'])
+})
+
 it('says so when something has to go that nobody spoke of', async () => {
   await say('put on a bikini')
   expect(await say('and a coat')).toMatch(/That doesn’t go with my tie-side bikini\./)

@@ -1,11 +1,14 @@
 import { ackLine } from './ack-line'
 import type { BodyPlan, PlanKind } from './body-plan'
+import { askedOfClothes } from './said-of-clothes'
 import { worded } from './sentence'
 import type { StyleResult } from './style-result'
 
 /** What she says at once to a request outside a call; empty where she opens with a line of her own. */
 export function openingLine(plan: BodyPlan): string {
-  const { kind, lang } = plan
+  const { kind, lang, prompt = '' } = plan
+  // She may have to keep it on.
+  if ((kind === 'look' || kind === 'restyle') && askedOfClothes(prompt)?.off) return ''
   switch (kind) {
     case 'show':
     case 'pick':
