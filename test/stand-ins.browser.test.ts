@@ -56,7 +56,7 @@ it('leads a figure by others through clips, a seat, a pose and a call, though it
   const stage = await lab.stage({ character: 'elsewhere', before, width: 100, height: 160 })
   await stage.until('ready')
   await stage.call('visible', true)
-  const { heights, torn, steps } = await stage.page.evaluate(async () => {
+  const { heights, torn, steps, posed } = await stage.page.evaluate(async () => {
     const { character, puppy, simulation } = window
     const { bones } = character.options!
     const { head, hips } = character.bones
@@ -85,8 +85,11 @@ it('leads a figure by others through clips, a seat, a pose and a call, though it
     puppy.look('body', 'Ps005.sit')
     await simulation.run(4000, watch)
     note('sits')
-    const posed = puppy.pose('hands-on-hips')
-    await simulation.hold(posed)
+    let posed: boolean | undefined
+    void puppy.pose('hands-on-hips').then((done) => {
+      posed = done
+    })
+    while (posed === undefined) await simulation.run(100, watch)
     await simulation.run(5000, watch)
     note('poses')
     puppy.letGo()
@@ -95,9 +98,9 @@ it('leads a figure by others through clips, a seat, a pose and a call, though it
     puppy.level(0.5)
     await simulation.run(4000, watch)
     note('talks')
-    return { heights, torn, steps }
+    return { heights, torn, steps, posed }
   })
-  expect([steps > 900, torn]).toEqual([true, 0])
+  expect([steps > 900, torn, posed]).toEqual([true, 0, true])
   const [head, hips] = heights.stands
   expect(heights.bows[0]).toBeLessThan(head - 0.1)
   expect(heights.sits[1]).toBeLessThan(0.4)

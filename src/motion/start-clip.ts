@@ -131,8 +131,11 @@ function approach(
       halfTurns * (nodes.has(node.parent) ? PACES.blend.limbHalfTurn : PACES.blend.halfTurn),
     )
   })
-  const wait = span * clamp(4 * farthest - 2, 0, 1)
   const footing = footingFor(player.options)
+  // Without feet that can be read nothing leads her up from the floor, and she would jump.
+  const rises = footing ? 0 : Math.abs(current[0].p.y - first[0].p.y)
+  span = Math.max(span, rises * PACES.blend.rise)
+  const wait = span * clamp(4 * farthest - 2, 0, 1)
   const steps = footing?.stepsTime(current, first) ?? 0
   // A walk takes her first step itself, unless she stands elsewhere, is turned, or the clip waits for her arms: the
   // floor would pass under a foot that stands.

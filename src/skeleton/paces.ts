@@ -3,8 +3,11 @@
  * she must not hurry or dawdle for it. Times in ms.
  */
 export const PACES = Object.freeze({
-  /** Her whole body blended from one pose to another: at least, and for half a turn of it or of a limb on it. */
-  blend: { least: 650, halfTurn: 1400, limbHalfTurn: 700 },
+  /**
+   * Her whole body blended from one pose to another: at least, for half a turn of it or of a limb on it, and for each metre
+   * that it goes up or down.
+   */
+  blend: { least: 650, halfTurn: 1400, limbHalfTurn: 700, rise: 2000 },
   /** How much longer than her steps a change of pose lasts. */
   stepRoom: 1.1,
 
