@@ -95,7 +95,7 @@ const RAISES =
 
 /** How high an arm is that was raised so far: 0 at her hips and 1 at her shoulders. */
 const RAISED: ReadonlyMap<string, readonly [place: ArmPlace, height: number]> = new Map([
-  ['little', ['low', 0.02]],
+  ['little', ['low', 0.1]],
   ['hand', ['wave', 1.4]],
   ['arm', ['diagonal', 1.7]],
   ['lot', ['reach', 2]],
@@ -103,9 +103,12 @@ const RAISED: ReadonlyMap<string, readonly [place: ArmPlace, height: number]> = 
 const NEAR = 0.15
 
 /** Where a line raises an arm to. One that is up there already goes further in small steps. */
-function raised(line: string, height: number): ArmPlace | undefined {
+function raised(line: string, height: number, stands: boolean): ArmPlace | undefined {
   const limb = RAISES.exec(line)?.[1]
-  const [place, level] = (limb && RAISED.get(find(AMOUNTS, line) ?? limb)) || []
+  const amount = find(AMOUNTS, line)
+  // From her lap it would go aside instead of up.
+  if (amount === 'little' && !stands) return undefined
+  const [place, level] = (limb && RAISED.get(amount ?? limb)) || []
   return level && height < level - NEAR ? place : undefined
 }
 
@@ -156,7 +159,7 @@ export function poseDecision(
   if (hand === 'point' && (part === 'leftHand' ? /\bright\b/ : /\bleft\b/).test(where)) return null
   const [left, right] = [part !== 'rightHand', part !== 'leftHand']
   const height = Math.max(left ? hands.left : -1, right ? hands.right : -1)
-  const place = find(ARMS, line) ?? shown ?? raised(line, height)
+  const place = find(ARMS, line) ?? shown ?? raised(line, height, stands)
   const arm = place === 'relaxed' && low ? 'lap' : place
   const intensity = moreOrLess(line)
   if (!entry && !arm && !hand && !intensity) return null

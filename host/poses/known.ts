@@ -25,11 +25,14 @@ const FRAME = new RegExp(
   ].join('|')}) `,
 )
 const KIND = /^(?:an?|the) | pose$/g
+/** Which one of a pair does it changes nothing of what is done. */
+const SIDE =
+  /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek)s?\b)/g
 
-/** "Pretend to be a cat" is "cat". */
+/** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */
 const bare = (words: string): string => {
   const line = normalizeRequest(words)
-  return line.replace(FRAME, '').replace(KIND, '') || line
+  return line.replace(FRAME, '').replace(KIND, '').replace(SIDE, '') || line
 }
 
 /** Those of the library that show a feeling. */

@@ -30,11 +30,12 @@ interface Piece extends Known {
 
 /** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
 export async function poseIn(line: string): Promise<ToldPose | null> {
+  const whole = await knownBy(line)
+  if (whole?.isSaid) return joined([{ ...whole, words: line }])
   const [want, chance] = likeliest(await wantsOf(line))
   if (chance > CHANCE.other && NO_POSE.test(want)) return null
   const pieces = await piecesIn(line.split(NEXT))
   if (pieces?.length && pieces.every(({ chance }) => chance > CHANCE.piece)) return joined(pieces)
-  const whole = await knownBy(line)
   return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
 }
 
