@@ -88,6 +88,9 @@ const SENT: HandTo = {
   ],
 }
 
+/** Nearer to her than for a wave: in a call her hand left the picture on its way. */
+const TO_LIPS: HandTo = { at: [-0.2, 1.19, 0.22], bend: [-0.35, -1, -0.5] }
+
 export const KISS: ClipOf<Act> = {
   id: 'blow-kiss',
   label: 'Blow a kiss',
@@ -112,7 +115,7 @@ export const KISS: ClipOf<Act> = {
     seconds: 3.2,
     beats: [
       [0.2, { body: { y: -1.2 }, spine: { pitch: 2 }, head: { pitch: 3 } }],
-      [0.35, { handR: ON_ITS_WAY }],
+      [0.35, { handR: TO_LIPS }],
       [0.75, { handR: ON_LIPS, fingersR: SHAPES.flat, body: { y: 0, x: 2 }, head: { pitch: 2, tilt: 7 } }],
       [1.1, { handR: ON_LIPS, fingersR: SHAPES.flat, spine: { pitch: -2 }, head: { pitch: 3, tilt: 8 } }],
       // It goes after her hand.
@@ -124,7 +127,7 @@ export const KISS: ClipOf<Act> = {
         2.2,
         { handR: SENT, fingersR: SHAPES.flat, spine: { pitch: 3, turn: 3 }, head: { pitch: -2, tilt: 9 } },
       ],
-      [2.6, { handR: ON_ITS_WAY }],
+      [2.6, { handR: TO_LIPS }],
       [3.05, { handR: null, fingersR: null }],
     ],
     layers: [alive({ seconds: 3.2, breaths: 1 })],
