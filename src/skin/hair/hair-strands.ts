@@ -100,6 +100,11 @@ const LEAST_STEP = 1 / 550
 const STILL = 1e-3
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
 const PAUSE = 0.2
+/**
+ * Hair sleeps once no end of it has gone faster than this (metres a second) for so long (seconds). It goes along with her
+ * head then, until that or something that it lies on is so far from where it was, metres: she breathes by less.
+ */
+const SLEEP = Object.freeze({ still: 0.01, after: 0.5, way: 0.003 })
 /** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
 const LEAP = 0.3
 const SETTLING = 300
@@ -160,6 +165,11 @@ export class HairStrands {
   private readonly cones: readonly MeasuredCone[]
   private readonly head = new Quaternion()
   private last = Number.NaN
+  /** How long it has hung still, seconds. */
+  private still = 0
+  /** Where her locks begin and what they lie on, now and when they fell asleep. */
+  private readonly marks: readonly Vector3[]
+  private readonly slept: readonly Vector3[]
 
   /**
    * @param joints Those above come before those that hang from them.
@@ -197,6 +207,11 @@ export class HairStrands {
       })
     }
     this.pieces = pieces
+    this.marks = [
+      ...pieces.flatMap(({ above, at }) => (above ? [] : at)),
+      ...cones.flatMap(({ from, to }) => [from, to]),
+    ]
+    this.slept = this.marks.map((mark) => mark.clone())
     for (const one of pieces) {
       if (one.level === HOOKED) continue
       for (const piece of pieces) {
@@ -229,6 +244,7 @@ export class HairStrands {
     }
     const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
     if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
+    else if (this.sleeps(seconds)) for (const { above, at } of this.pieces) above && at.copy(above.end)
     else if (seconds > LEAST_STEP || way > STILL) {
       const steps = Math.max(1, Math.ceil(seconds / STEP))
       for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, LEAST_STEP))
@@ -241,6 +257,17 @@ export class HairStrands {
       seenAt.sub(above.at).multiplyScalar(above.seen).add(above.seenAt)
       piece.seen = above.seen * (1 - above.tucked) * (1 - NARROWS * piece.tucked)
     }
+  }
+
+  private sleeps(seconds: number): boolean {
+    const { marks, slept } = this
+    const isStill = this.pieces.every(({ speed }) => speed.lengthSq() < SLEEP.still * SLEEP.still)
+    this.still = isStill ? this.still + seconds : 0
+    if (this.still > SLEEP.after && marks.every((mark, i) => mark.distanceTo(slept[i]) < SLEEP.way))
+      return true
+    if (this.still > SLEEP.after) this.still = 0
+    for (let i = 0; i < marks.length; i++) slept[i].copy(marks[i])
+    return false
   }
 
   private layAnew(): void {
