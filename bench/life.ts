@@ -34,8 +34,11 @@ const LAYERS: Readonly<Record<string, WatchedLayer>> = {
  * The processor time that the page's thread takes for a second of her life, all but the pixels, against
  * a plain figure that does the same on every frame of a 60 Hz display. Then her layers' part of it
  * while she speaks.
+ * @param outfit She only dances in it, which moves it most, and that is what her layers are told of.
  */
-export async function measureLife(lab: Lab, character: string): Promise<Measurement[]> {
+export async function measureLife(lab: Lab, character: string, outfit?: string): Promise<Measurement[]> {
+  const deeds: readonly Deed[] = outfit ? ['dancing'] : DEEDS
+  const watched: Deed = outfit ? 'dancing' : 'speaking'
   const clock = await simulatedClock()
   const speech = (await readFile('test/fixtures/speech.pcm')).toString('base64')
   const { page, until, call, close } = await lab.stage({
@@ -45,6 +48,7 @@ export async function measureLife(lab: Lab, character: string): Promise<Measurem
   })
   await until('ready')
   await call('visible', true)
+  if (outfit) await call('look', 'outfit', outfit)
   await page.evaluate(watchLayers, Object.values(LAYERS))
   const costs = await withYardstick(lab, clock, async (yardstick) => {
     const hers = await stopwatch(page)
@@ -56,32 +60,31 @@ export async function measureLife(lab: Lab, character: string): Promise<Measurem
       )
       return { her, against, layers: await page.evaluate(() => window.layerTimes.splice(0)) }
     }
-    const rounds: Record<Deed, Awaited<ReturnType<typeof round>>>[] = []
+    const rounds: Map<Deed, Awaited<ReturnType<typeof round>>>[] = []
     // The first one doesn't count: the browser still compiles, and she lives for hours.
     for (let at = 0; at <= ROUNDS; at++) {
-      rounds[at] = {
-        'at rest': await round('at rest'),
-        speaking: await round('speaking'),
-        dancing: await round('dancing'),
-      }
+      rounds[at] = new Map()
+      for (const deed of deeds) rounds[at].set(deed, await round(deed))
     }
     return rounds.slice(1)
   })
   await close()
 
-  const line = (label: string, deed: Deed, value: (cost: (typeof costs)[number][Deed]) => number) => ({
+  type Cost = typeof costs extends Map<Deed, infer Of>[] ? Of : never
+  const line = (label: string, deed: Deed, value: (cost: Cost) => number) => ({
     label,
-    value: median(costs.map((round) => value(round[deed]))) / SPAN.hers,
-    against: median(costs.map((round) => round[deed].against)) / SPAN.plain,
+    value: median(costs.map((round) => value(round.get(deed)!))) / SPAN.hers,
+    against: median(costs.map((round) => round.get(deed)!.against)) / SPAN.plain,
     unit: 'ms/s',
   })
-  const deeds = DEEDS.map((deed) => line(`${character} ${deed}`, deed, ({ her }) => her))
-  const least = WORTH_A_LINE * deeds[DEEDS.indexOf('speaking')].value
+  const worn = outfit ? ` in her ${outfit}` : ''
+  const whole = deeds.map((deed) => line(`${character} ${deed}${worn}`, deed, ({ her }) => her))
+  const least = WORTH_A_LINE * whole[deeds.indexOf(watched)].value
   // Not everybody has every layer.
   const layers = Object.keys(LAYERS).map((name, i) =>
-    line(`  ${name}`, 'speaking', ({ layers }) => layers[i] ?? 0),
+    line(`  ${name}`, watched, ({ layers }) => layers[i] ?? 0),
   )
-  return [...deeds, ...layers.filter(({ value }) => value >= least)]
+  return [...whole, ...layers.filter(({ value }) => value >= least)]
 }
 
 /** Milliseconds of processor time that this page's thread spends on something. */

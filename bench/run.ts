@@ -19,6 +19,7 @@ try {
     tell(await measurePicture(lab, character))
     tell(await measureMemory(lab, character))
   }
+  for (const cost of await measureLife(lab, 'sarah', 'dress')) tell(cost)
   for (const cost of await measureClothes(lab)) tell(cost)
 } finally {
   await lab.close()
