@@ -3,7 +3,8 @@ import { type Bone, Group, Matrix4, type Object3D, type Skeleton, SkinnedMesh, V
 /** Far below anything that shows. */
 const SAME = 1e-4
 
-const UNMOVED = Object.freeze(new Matrix4().elements)
+/** Not frozen: that of one matrix has the engine keep the numbers of all others as objects, too. */
+const UNMOVED = new Matrix4()
 
 /**
  * Brings a figure into metres, y up, in which all that moves and measures her takes her to be: many files have their
@@ -51,7 +52,7 @@ const isBone = (node: Object3D): node is Bone => 'isBone' in node
 /** Some files have plain nodes between their bones. */
 const carriesBones = (node: Object3D): boolean => isBone(node) || node.children.some(carriesBones)
 const isUnmoved = ({ elements }: Matrix4): boolean =>
-  elements.every((value, i) => Math.abs(value - UNMOVED[i]) < SAME)
+  elements.every((value, i) => Math.abs(value - UNMOVED.elements[i]) < SAME)
 
 /** Has a topmost bone stand in the model's own space, and all below it in metres. What hangs on them keeps its size. */
 function stand(top: Bone, space: Matrix4, unit: number): void {
