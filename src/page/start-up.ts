@@ -13,6 +13,8 @@ import { nextFrame, sleep } from './sleep'
 import { bringTheRest } from './the-rest'
 import { usualLook } from './usual-look'
 
+/** She comes in textures no larger than this (pixels): what is finer, her first picture can do without. */
+const FIRST_TEXTURES = 512
 const NO_GRAPHICS = 'WebGL is not available'
 /** How long she has the phone to herself before anything is made ready that her first picture doesn't show. */
 const ARRIVED = 1000 // ms
@@ -43,6 +45,7 @@ export async function startUp(page: Page): Promise<void> {
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
+  avatar.resources?.sharpen()
   await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
   await warmWardrobe(avatar, nextFrame)
@@ -91,6 +94,7 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
     yaw,
     performance: page.quality,
     textureLimit: BUDGETS[page.quality].textures,
+    firstTextures: FIRST_TEXTURES,
     motionLibrary: folder + motions,
     appearanceLibrary: appearance && folder + appearance,
   }

@@ -86,6 +86,8 @@ export interface LoadOptions {
   pixels?: number
   /** Largest texture edge in pixels. Default 4096. */
   textureLimit?: number
+  /** The same for what she comes in, until `sharpen` is called. Default none. */
+  firstTextures?: number
   /** What she will wear: only its visibility is applied, so that the first textures are the right ones. */
   look?: LookSelection | ((options: Avatar3DOptions) => LookSelection | null)
   motionLibrary?: string

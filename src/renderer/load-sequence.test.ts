@@ -105,7 +105,7 @@ describe('loading a character', () => {
     const avatar = await loadCharacter(blank(), address(LIBRARY), ALL, make)
     expect(asked).toEqual([
       ...['resources', 'fit Body.001', 'fit Body.001', 'volume', 'hips', 'clearance floor:true', 'occlusion'],
-      ...['appearance', 'options', 'attachments', 'natural', 'motion', 'hands', 'talk', 'inertia'],
+      ...['appearance', 'options', 'attachments', 'motion', 'natural', 'hands', 'talk', 'inertia'],
     ])
     expect(avatar.appearance!.status).toBe('no packs')
     expect(avatar.bounds.min.y).toBe(0)

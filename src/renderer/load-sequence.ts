@@ -74,11 +74,16 @@ async function build(
   buildOptions(avatar, library, options, make)
   mark('rig')
 
+  let stand = () => {}
+  const stands = new Promise<void>((done) => {
+    stand = done
+  })
+  // Their file comes while her textures do.
+  const motion = buildMotion(avatar, options, make, stands)
   await firstResources(avatar, options, make, mark)
-  if (avatar.disposed) return
-
-  takeStance(avatar, options)
-  await buildMotion(avatar, options, make)
+  if (!avatar.disposed) takeStance(avatar, options)
+  stand()
+  await motion
   if (avatar.disposed) return
   mark('motions')
 
@@ -121,6 +126,7 @@ async function loadModel(
     }
     avatar.resources = resources
     resources.maxTextureSize = options.textureLimit ?? LARGEST_TEXTURE
+    if (options.firstTextures) resources.firstTextureSize = options.firstTextures
     loader.register((parser) => resources.plugin(parser))
   }
   make.prepareTextures?.(avatar.renderer)
@@ -313,15 +319,18 @@ function takeStance(avatar: Avatar3D, { pose }: LoadOptions): void {
   options?.captureIdle()
 }
 
+/** @param stands Settles once she is in the stance that her motions start from. */
 async function buildMotion(
   avatar: Avatar3D,
   { motionLibrary }: LoadOptions,
   make: LayerMakers,
+  stands: Promise<void>,
 ): Promise<void> {
   const { options } = avatar
   if (!options || !motionLibrary || !make.motion) return
   const load = async () => {
     const motion = await make.motion!(options, motionLibrary)
+    await stands
     if (avatar.disposed) motion.dispose()
     else avatar.motion = motion
   }

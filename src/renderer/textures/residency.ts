@@ -81,6 +81,8 @@ export class AvatarResources {
   error = ''
   /** Largest texture edge in pixels. */
   maxTextureSize = LARGEST_TEXTURE
+  /** The same until she has been seen: in small ones she comes sooner. */
+  firstTextureSize = Number.POSITIVE_INFINITY
 
   /** Only for a model that is marked as streamed. */
   private streamed: Streamed | null = null
@@ -113,7 +115,7 @@ export class AvatarResources {
 
   /** Has the pictures come that she arrives in, while the rest of her is built. */
   fetchAhead(profile: PerformanceProfile, pixels: number): void {
-    this.streamed?.textures.fetchAhead(Math.min(textureLevel(profile, pixels), this.maxTextureSize))
+    this.streamed?.textures.fetchAhead(this.level(profile, pixels))
   }
 
   /** Takes the built model, before anything of it is drawn. */
@@ -169,10 +171,19 @@ export class AvatarResources {
     this.coming.clear()
   }
 
+  /** Her textures sharpen from now on, while she goes on being drawn. */
+  sharpen(): void {
+    this.firstTextureSize = Number.POSITIVE_INFINITY
+  }
+
+  private level(profile: PerformanceProfile, pixels: number): number {
+    return Math.min(textureLevel(profile, pixels), this.maxTextureSize, this.firstTextureSize)
+  }
+
   private requirements(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
     const { asked, held } = this
     asked.profile = profile
-    asked.level = Math.min(textureLevel(profile, pixels), this.maxTextureSize)
+    asked.level = this.level(profile, pixels)
     asked.meshes.clear()
     asked.textures.clear()
     this.model?.traverseVisible(this.need)
