@@ -1,3 +1,4 @@
+import type { ScreenPoints } from '../options/screen-points'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/view/camera'
 import { ClipAhead } from './clip-ahead'
@@ -15,6 +16,8 @@ import { WayAhead } from './way-ahead'
 const HANDLED = 400
 /** At the foot of the waist-up card she fades out over this height, in points of the window. */
 const FLOOR_FADE = 28
+/** While she talks her outline is measured so often, ms: the view goes after her no faster than that tells it. */
+const OUTLINE = 100
 /** Her height on screen in pixels that a whole view asks its textures for, and the most that a crop does. */
 const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
 /** A close-up shows at most this part of what was on screen: a puppy's head with its ears up is wider than all of her. */
@@ -59,6 +62,8 @@ export class StageView {
   private placeAt: number | null = null
   /** What a moving figure was last followed with. */
   private followed: Rect | null = null
+  /** Her outline as she talks, and when it was measured. */
+  private outline: { readonly points: ScreenPoints; readonly at: number } | null = null
   /** The picture was last searched for her after this touch, in this pose. */
   private searched: readonly unknown[] = []
   /** Where the waist-up card went after her. */
@@ -232,14 +237,29 @@ export class StageView {
     // She jumps into what lies above her part of the stage.
     const surface = { x: area.x * width, y: 0, width: area.w * width, height: (area.y + area.h) * height }
     const ahead = this.clipAhead.of(avatar, now)
-    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true, ahead })
+    const {
+      scale: k,
+      x,
+      y,
+    } = avatar.keepMotionInViewport(fit, surface, {
+      gliding: true,
+      ahead,
+      visiblePoints: ahead.length > 0 ? [] : this.outlineNow(avatar, now),
+    })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
     return this.followed
+  }
+
+  private outlineNow({ options }: Avatar3D, now: number): ScreenPoints {
+    if (!this.outline || now - this.outline.at >= OUTLINE)
+      this.outline = { points: options?.visiblePoints(true, true) ?? [], at: now }
+    return this.outline.points
   }
 
   /** What she is followed with next owes nothing to the last view. */
   private unfollow(avatar: Avatar3D): void {
     this.followed = null
+    this.outline = null
     avatar.viewportFollow = null
   }
 
