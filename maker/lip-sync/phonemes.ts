@@ -1,29 +1,29 @@
-import type { Viseme } from '../../src/renderer/face/face-channels'
+import type { Heard } from '../../src/renderer/speech/viseme-net'
+import type { Language } from './voices'
 
-/** What the mouth does for a sound: one shape after another, or the one of the sound that follows. */
-export type Shapes = readonly Viseme[] | 'next'
+/** What is heard of a phoneme: one sound after another, or only the one that follows. */
+export type Sounds = readonly Heard[] | 'next'
 
-type Table = Readonly<Record<string, Shapes>>
+type Table = Readonly<Record<string, Sounds>>
 
-/** The mouth shapes of a phoneme as flite and festival write it. A stressed vowel carries a 1. */
-export function shapesOfLetters(phoneme: string, english = true): Shapes {
-  const letters = phoneme.replace(/1$/, '')
-  // Only an English r rounds the lips.
-  return letters === 'r' && !english ? ['DD'] : known(LETTERS[letters], phoneme)
+/** The sounds of a phoneme as flite and festival write it. A stressed vowel carries a 1, a long sound a colon. */
+export function soundsOfLetters(phoneme: string, language: Language = 'english'): Sounds {
+  const letters = phoneme.replace(/[1:]$/, '')
+  return known(OTHERS[language]?.[letters] ?? LETTERS[letters], phoneme)
 }
 
-/** The mouth shapes of a phoneme as espeak writes it: diphthongs and aspirated sounds are several letters. */
-export function shapesOfIpa(phoneme: string): Shapes {
-  const letters = phoneme.replace(/\(.*\)|\p{M}|[ˈˌːʰ_\-\d ]/gu, '')
+/** The sounds of a phoneme as espeak writes it: diphthongs and aspirated sounds are several letters. */
+export function soundsOfIpa(phoneme: string): Sounds {
+  const letters = phoneme.replace(/\(.*\)|\p{M}|[ˈˌːʰ_^"\-\d ]/gu, '')
   if (letters === '') return ['sil']
   if (/^[hɦ]$/.test(letters)) return 'next'
-  const shapes = letters.match(SOUNDS)?.map((sound) => IPA.find(([sounds]) => sounds.test(sound))?.[1])
-  return known(shapes?.includes(undefined) ? undefined : (shapes as readonly Viseme[] | undefined), phoneme)
+  const heard = letters.match(SINGLE)?.map((letter) => IPA.find(([letters]) => letters.test(letter))?.[1])
+  return known(heard?.includes(undefined) ? undefined : (heard as readonly Heard[] | undefined), phoneme)
 }
 
-function known(shapes: Shapes | undefined, phoneme: string): Shapes {
-  if (!shapes) throw new Error(`No mouth shape for the phoneme "${phoneme}"`)
-  return shapes
+function known(sounds: Sounds | undefined, phoneme: string): Sounds {
+  if (!sounds) throw new Error(`Unknown phoneme "${phoneme}"`)
+  return sounds
 }
 
 const LETTERS: Table = {
@@ -37,7 +37,8 @@ const LETTERS: Table = {
   ...each('ow', ['oh', 'ou']),
   ...each('oy', ['oh', 'ih']),
   ...each('uh uw u w', ['ou']),
-  ...each('b p m em', ['PP']),
+  ...each('b p', ['PP']),
+  ...each('m em', ['mm']),
   ...each('f v', ['FF']),
   ...each('th dh', ['TH']),
   ...each('t d dx', ['DD']),
@@ -46,20 +47,46 @@ const LETTERS: Table = {
   ...each('ch jh sh zh tS dZ S Z', ['CH']),
   ...each('n ng en l el L J nf ny ll rr', ['nn']),
   ...each('r', ['RR']),
-  ...each('hh', 'next'),
+  ...each('hh h', 'next'),
   ...each('pau #', ['sil']),
 }
 
-function each(phonemes: string, shapes: Shapes): Table {
-  return Object.fromEntries(phonemes.split(' ').map((phoneme) => [phoneme, shapes]))
+/** Only an English r rounds the lips. */
+const ROLLED = each('r', ['DD'])
+
+/** What other languages write with the same letters. */
+const OTHERS: Readonly<Partial<Record<Language, Table>>> = {
+  italian: ROLLED,
+  catalan: ROLLED,
+  czech: {
+    ...ROLLED,
+    ...each('ch', ['kk']),
+    ...each('c', ['SS']),
+    ...each('c~ dz~ s~ z~ r~ r~*', ['CH']),
+    ...each('t~ d~', ['DD']),
+    ...each('n* n~', ['nn']),
+    ...each('_', ['sil']),
+  },
+  finnish: {
+    ...ROLLED,
+    ...each('@ &', ['aa']),
+    ...each('y', ['ou']),
+    ...each('7', ['oh']),
+    ...each('N', ['nn']),
+  },
+}
+
+function each(phonemes: string, sounds: Sounds): Table {
+  return Object.fromEntries(phonemes.split(' ').map((phoneme) => [phoneme, sounds]))
 }
 
 /** One sound of several letters, or a letter with the breath after it. */
-const SOUNDS = /(?:t[ʃɕʂ]|d[ʒʑʐ]|t?s\.|z\.|ts|dz|.)h?/gu
+const SINGLE = /(?:t[ʃɕʂ]|d[ʒʑʐ]|t?s\.|z\.|ts|dz|.)h?/gu
 
-const IPA: readonly (readonly [RegExp, Viseme])[] = [
+const IPA: readonly (readonly [RegExp, Heard])[] = [
   [/[ʃʒɕʑʂʐ.]/, 'CH'],
-  [/^[pbmβ]/, 'PP'],
+  [/^[pbβ]/, 'PP'],
+  [/^m/, 'mm'],
   [/^[fvʋ]/, 'FF'],
   [/^[θð]/, 'TH'],
   [/^(ts|dz|[sz])/, 'SS'],
@@ -68,7 +95,7 @@ const IPA: readonly (readonly [RegExp, Viseme])[] = [
   [/^[nŋɲlʎɭɫr]/, 'nn'],
   [/^ɹ/, 'RR'],
   [/^[aɑæ]/, 'aa'],
-  [/^[ɔoɒœ]/, 'oh'],
+  [/^[ɔoɒœɵ]/, 'oh'],
   [/^[uʊwyɥø]/, 'ou'],
   [/^[iɪᵻjʝɨʲ]/, 'ih'],
   [/^[eɛɜəɚʌɐ]/, 'E'],

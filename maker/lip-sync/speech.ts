@@ -5,20 +5,25 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Viseme } from '../../src/renderer/face/face-channels'
 import { rootMeanSquare, SPEECH_RATE } from '../../src/renderer/speech/speech-packet'
-import { type Shapes, shapesOfIpa, shapesOfLetters } from './phonemes'
+import { type Heard, visemeOf } from '../../src/renderer/speech/viseme-net'
+import { type Sounds, soundsOfIpa, soundsOfLetters } from './phonemes'
+import type { Language } from './voices'
 
 /** A synthesiser's voice, and how it speaks. */
 export interface Voice {
   readonly engine: 'flite' | 'festival' | 'espeak'
   readonly name: string
+  /** What festival's voice speaks; English when it isn't told. */
+  readonly language?: Language
   /** Words a minute; only espeak's voices can be hurried. */
   readonly speed?: number
   /** 0 to 99, for espeak's voices. */
   readonly pitch?: number
 }
 
-/** A mouth shape of a sentence, with the sound that it belongs to. Seconds since the sentence's first sample. */
+/** A sound of a sentence, with its mouth shape. Seconds since the sentence's first sample. */
 export interface Sound {
+  readonly heard: Heard
   readonly viseme: Viseme
   readonly start: number
   readonly end: number
@@ -31,7 +36,7 @@ export interface Sentence {
 }
 
 interface Phoneme {
-  readonly shapes: Shapes
+  readonly sounds: Sounds
   readonly start: number
   readonly end: number
 }
@@ -66,13 +71,18 @@ export function resample(pcm: Float32Array, step: number): Float32Array<ArrayBuf
   return samples
 }
 
-/** A phoneme's shapes share its time. */
-function soundsOf({ shapes, start, end }: Phoneme, at: number, all: readonly Phoneme[]): Sound[] {
-  const own = shapes === 'next' ? all.slice(at + 1).find((next) => next.shapes !== 'next')?.shapes : shapes
+/** A phoneme's sounds share its time. */
+function soundsOf({ sounds, start, end }: Phoneme, at: number, all: readonly Phoneme[]): Sound[] {
+  const own = sounds === 'next' ? all.slice(at + 1).find((next) => next.sounds !== 'next')?.sounds : sounds
   const list =
-    own === undefined || own === 'next' ? (['sil'] as const) : shapes === 'next' ? own.slice(0, 1) : own
+    own === undefined || own === 'next' ? (['sil'] as const) : sounds === 'next' ? own.slice(0, 1) : own
   const share = (end - start) / list.length
-  return list.map((viseme, i) => ({ viseme, start: start + i * share, end: start + (i + 1) * share }))
+  return list.map((heard, i) => ({
+    heard,
+    viseme: visemeOf(heard),
+    start: start + i * share,
+    end: start + (i + 1) * share,
+  }))
 }
 
 const ENGINES = { flite: byFlite, festival: byFestival, espeak: byEspeak }
@@ -91,31 +101,30 @@ function byFlite({ name }: Voice, lines: readonly string[], folder: string): Rec
   })
 }
 
-function byFestival({ name }: Voice, lines: readonly string[], folder: string): Recording[] {
+function byFestival({ name, language }: Voice, lines: readonly string[], folder: string): Recording[] {
   const file = (line: number, kind: string) => join(folder, `${line}.${kind}`)
   const script = lines.flatMap((line, i) => [
     `(set! spoken (utt.synth (Utterance Text ${JSON.stringify(line)})))`,
     `(utt.save.wave spoken "${file(i, 'wav')}" 'riff)`,
     `(utt.save.segs spoken "${file(i, 'lab')}")`,
   ])
-  execFileSync('festival', ['--pipe'], { input: [`(voice_${name})`, ...script].join('\n') })
+  const input = [`(voice_${name})`, ...script].join('\n')
+  const letters = language === 'czech' ? 'ISO-8859-2' : 'ISO-8859-1'
+  execFileSync('festival', ['--pipe'], { input: execFileSync('iconv', ['-ct', letters], { input }) })
   return lines.map((_, i) => {
     const [, ...rows] = readFileSync(file(i, 'lab'), 'latin1').trim().split('\n')
     const ends = rows.map((row) => row.trim().split(/\s+/))
     const phonemes = byEnds(
       ends.map(([end, , phoneme]) => [phoneme, Number(end)]),
-      ENGLISH.test(name),
+      language,
     )
     return { ...readWav(file(i, 'wav')), phonemes }
   })
 }
 
-/** Festival's voices of English. */
-const ENGLISH = /^(cmu|ked|kal)_/
-
-const byEnds = (ends: readonly (readonly [string, number])[], english = true): Phoneme[] =>
+const byEnds = (ends: readonly (readonly [string, number])[], language?: Language): Phoneme[] =>
   ends.map(([phoneme, end], i) => ({
-    shapes: shapesOfLetters(phoneme, english),
+    sounds: soundsOfLetters(phoneme, language),
     start: ends[i - 1]?.[1] ?? 0,
     end,
   }))
@@ -128,29 +137,40 @@ function byEspeak({ name, speed, pitch }: Voice, lines: readonly string[], folde
   const manner = [speed ?? USUAL.speed, pitch ?? USUAL.pitch].map(String)
   execFileSync('python3', [helper, name, ...manner, folder], { input: lines.join('\n') })
   return lines.map((_, i) => {
-    const spoken = readWav(join(folder, `${i}.wav`))
+    const { pcm, rate } = readWav(join(folder, `${i}.wav`))
     const told: [string, number][] = JSON.parse(readFileSync(join(folder, `${i}.json`), 'utf8'))
-    const starts = told.map(([phoneme, start]) => (STOP.test(phoneme) ? closedFrom(spoken, start) : start))
-    const end = spoken.pcm.length / spoken.rate
-    const phonemes = told.map(([phoneme], at) => ({
-      shapes: shapesOfIpa(phoneme),
+    // Some silence in front, in which the lips shut for a first "b".
+    const before = Math.round(LONGEST_CLOSURE * rate)
+    const spoken = { pcm: new Float32Array(before + pcm.length), rate }
+    spoken.pcm.set(pcm, before)
+    const times: [string, number][] = told.map(([phoneme, start]) => [phoneme, start + before / rate])
+    const overtones = spoken.pcm.map((sample, at) => sample - (spoken.pcm[at - 1] ?? 0))
+    const starts = times.map(([phoneme, start]) =>
+      STOP.test(phoneme) ? closedFrom(overtones, rate, start) : start,
+    )
+    const end = spoken.pcm.length / rate
+    const phonemes = times.map(([phoneme], at) => ({
+      sounds: soundsOfIpa(phoneme),
       start: starts[at],
       end: starts[at + 1] ?? end,
     }))
-    return { ...spoken, phonemes }
+    return { ...spoken, phonemes: [{ sounds: ['sil'], start: 0, end: starts[0] ?? end }, ...phonemes] }
   })
 }
 
 const STOP = /^[pbtdkɡg]/
-const HUSH = 0.005 // loudness of a mouth that holds its breath
+const HUSH = 0.008 // loudness of the overtones
 const LONGEST_CLOSURE = 0.08 // seconds
 const LOOK = 0.005 // seconds
 
-/** espeak has a stop begin with its burst. The mouth has shut for it before: where the silence begins. */
-function closedFrom({ pcm, rate }: Pick<Recording, 'pcm' | 'rate'>, burst: number): number {
-  let from = burst
-  while (burst - from < LONGEST_CLOSURE && from > LOOK) {
-    if (rootMeanSquare(pcm, Math.floor((from - LOOK) * rate), Math.floor(from * rate)) > HUSH) break
+/**
+ * espeak has a stop begin with its burst, or within its closure. The mouth has shut for it before: where the overtones
+ * end. A "b" hums on through shut lips.
+ */
+function closedFrom(overtones: Float32Array, rate: number, told: number): number {
+  let from = told
+  while (told - from < LONGEST_CLOSURE && from > LOOK) {
+    if (rootMeanSquare(overtones, Math.floor((from - LOOK) * rate), Math.floor(from * rate)) > HUSH) break
     from -= LOOK
   }
   return from

@@ -1,25 +1,23 @@
 /**
  * Teaches the lip-sync net: `npx tsx maker/lip-sync/train.ts` writes src/renderer/speech/visemes.bin.
- *   --first   without the recordings of people, in which the net that is there finds the sounds: after its shape changed
- * Run it when the net's shape, its sounds or its teachers change. It gets the synthesisers it needs and takes half an hour.
+ * Run it when the net's shape, its sounds or its teachers change. It gets the synthesisers it needs.
  */
-import { execFileSync } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { parseArgs } from 'node:util'
+import { parseArgs, promisify } from 'node:util'
 import { seeded } from '../../src/looks/seeded'
-import { VISEMES } from '../../src/renderer/face/face-channels'
 import { rootMeanSquare, SPEECH_RATE } from '../../src/renderer/speech/speech-packet'
-import { CONTEXT, VisemeNet, WIDTHS } from '../../src/renderer/speech/viseme-net'
-import { KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/speech/voice-bands'
+import { CONTEXT, HEARD, WIDTHS } from '../../src/renderer/speech/viseme-net'
+import { BANDS, KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/speech/voice-bands'
 import { VoiceLevel } from '../../src/renderer/speech/voice-level'
 import { getPackages } from './packages'
-import { PEOPLE, recordingsOf } from './recordings'
 import { resample, type Sentence, speak } from './speech'
 import { type Language, TEACHERS } from './voices'
 
+const AT_ONCE = 4 // teachers
 const SLICE = 0.4 // seconds of speech that arrive at once
 const SENTENCES_A_CALL = 4 // then the voice is new again
 const PAUSE = 0.25 // seconds between two sentences
@@ -27,46 +25,71 @@ const NOISY = 0.4 // share of the calls
 const NOISE = Object.freeze({ loudest: -6, softest: -30 }) // dB beside the speech
 /** Played so much faster or slower, a voice is another person's. */
 const PERSON = Object.freeze({ slowest: 0.76, fastest: 1.24 })
-const TIMES = 3 // that each recording of a person is heard
 
-const NET = new URL('../../src/renderer/speech/visemes.bin', import.meta.url)
-
-/** Frames of one stretch of speech, with the shape that belongs to each as an index of the visemes. */
+/** Frames of one stretch of speech, with the sound that each belongs to as an index of what the net hears. */
 interface Run {
   readonly frames: readonly VoiceFrame[]
-  readonly shapes: readonly number[]
+  readonly sounds: readonly number[]
 }
 
 const random = seeded(1)
 const between = (from: number, to: number): number => from + (to - from) * random()
 
-function main(): void {
-  const { values } = parseArgs({ options: { first: { type: 'boolean' } } })
+async function main(): Promise<void> {
+  const { values, positionals } = parseArgs({ options: { hear: { type: 'string' } }, allowPositionals: true })
+  if (values.hear) return hear(Number(values.hear), positionals[0])
+
   getPackages(
-    ...['flite', 'espeak-ng', 'python3-numpy', 'festival', 'festvox-us-slt-hts', 'festvox-kdlpc16k'],
-    ...['festvox-italp16k', 'festvox-itapc16k', 'festvox-ca-ona-hts'],
+    ...['flite', 'espeak-ng', 'festival', 'python3-numpy', 'festvox-us-slt-hts', 'festvox-kdlpc16k'],
+    ...[
+      'festvox-italp16k',
+      'festvox-itapc16k',
+      'festvox-ca-ona-hts',
+      'festvox-suopuhe-lj',
+      'festvox-suopuhe-mv',
+    ],
+    ...['dita', 'krb', 'machac', 'ph'].map((name) => `festvox-czech-${name}`),
   )
-  const runs = TEACHERS.flatMap(({ voice, language, times }) => {
-    console.log(`${voice.name} speaks`)
-    return calls(speak(voice, sentencesIn(language)), times)
-  })
-  if (!values.first) runs.push(...people())
-  learn(runs)
+  const folder = mkdtempSync(join(tmpdir(), 'lip-sync-'))
+  try {
+    await hearAll(folder)
+    learn(folder)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
 }
 
-function people(): Run[] {
-  const languages = Object.keys(PEOPLE) as (keyof typeof PEOPLE)[]
-  getPackages(
-    'ffmpeg',
-    ...languages.flatMap((id) => ['', '-g722'].map((kind) => `asterisk-core-sounds-${id}${kind}`)),
-  )
-  const net = new VisemeNet(new Uint8Array(readFileSync(NET)).buffer)
-  return languages.flatMap((language) => {
-    const voice = new KnownVoice()
-    const recordings = recordingsOf(language, net, (pcm) => listen(pcm, voice))
-    console.log(`${recordings.length} recordings in "${language}"`)
-    return calls(recordings, TIMES)
+/** Hears all teachers, several at once, each in a process of its own. */
+async function hearAll(folder: string): Promise<void> {
+  const left = Object.keys(TEACHERS)
+  const run = promisify(execFile)
+  const script = fileURLToPath(import.meta.url)
+  const hearOneByOne = async () => {
+    for (let next = left.shift(); next !== undefined; next = left.shift()) {
+      await run(process.execPath, [...process.execArgv, script, '--hear', next, folder])
+      console.log(`${TEACHERS[Number(next)].voice.name} has spoken`)
+    }
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, hearOneByOne))
+}
+
+/** Writes what is heard of a teacher for the script that learns from it. */
+function hear(teacher: number, folder: string): void {
+  const { voice, language, times } = TEACHERS[teacher]
+  const runs = calls(speak(voice, sentencesIn(language)), times)
+  const write = (kind: string, part: Float32Array | Uint8Array | Uint32Array) =>
+    writeFileSync(join(folder, `${teacher}.${kind}`), part)
+  const frames = runs.flatMap((run) => run.frames)
+  const bands = new Float32Array(frames.length * BANDS)
+  frames.forEach((frame, i) => {
+    bands.set(frame.bands, i * BANDS)
   })
+  write('frames', bands)
+  write('sounds', Uint8Array.from(runs.flatMap(({ sounds }) => sounds)))
+  write(
+    'runs',
+    Uint32Array.from(runs, ({ sounds }) => sounds.length),
+  )
 }
 
 const sentencesIn = (language: Language): string[] =>
@@ -88,25 +111,25 @@ function call(sentences: readonly Sentence[], herself: boolean): Run {
   const pause = new Float32Array(PAUSE * SPEECH_RATE)
   const parts = sentences.flatMap(({ pcm }) => [resample(pcm, pace), pause])
   const pcm = new Float32Array(parts.reduce((length, part) => length + part.length, 0))
-  const sounds: { shape: number; end: number }[] = []
+  const ends: { sound: number; end: number }[] = []
   let at = 0
   parts.forEach((part, i) => {
     pcm.set(part, at)
     const start = at / SPEECH_RATE
     at += part.length
-    if (i % 2 === 1) sounds.push({ shape: 0, end: at / SPEECH_RATE })
+    if (i % 2 === 1) ends.push({ sound: 0, end: at / SPEECH_RATE })
     else
-      for (const { viseme, end } of sentences[i >> 1].sounds)
-        sounds.push({ shape: VISEMES.indexOf(viseme), end: start + end / pace })
+      for (const { heard, end } of sentences[i >> 1].sounds)
+        ends.push({ sound: HEARD.indexOf(heard), end: start + end / pace })
   })
   if (random() < NOISY) addNoise(pcm)
   const frames = listen(pcm, new KnownVoice())
   let next = 0
-  const shapes = frames.map(({ time }) => {
-    while (next < sounds.length - 1 && sounds[next].end <= time) next++
-    return sounds[next].shape
+  const sounds = frames.map(({ time }) => {
+    while (next < ends.length - 1 && ends[next].end <= time) next++
+    return ends[next].sound
   })
-  return { frames, shapes }
+  return { frames, sounds }
 }
 
 /** White noise, a hum or something in between. */
@@ -137,24 +160,13 @@ function listen(pcm: Float32Array<ArrayBuffer>, voice: KnownVoice): VoiceFrame[]
   return frames
 }
 
-function learn(runs: readonly Run[]): void {
-  const folder = mkdtempSync(join(tmpdir(), 'lip-sync-'))
-  const write = (name: string, part: Uint8Array) => writeFileSync(join(folder, name), part)
-  const frames = runs.flatMap((run) => run.frames)
-  const bands = new Float32Array(frames.length * frames[0].bands.length)
-  frames.forEach((frame, i) => {
-    bands.set(frame.bands, i * frame.bands.length)
-  })
-  write('frames.f32', new Uint8Array(bands.buffer))
-  write('shapes.u8', Uint8Array.from(runs.flatMap(({ shapes }) => shapes)))
-  write('runs.u32', new Uint8Array(Uint32Array.from(runs, ({ shapes }) => shapes.length).buffer))
+function learn(folder: string): void {
   const script = fileURLToPath(new URL('./learn.py', import.meta.url))
   execFileSync('python3', [script, folder, String(CONTEXT), ...WIDTHS.map(String)], {
     stdio: 'inherit',
     env: { ...process.env, OPENBLAS_NUM_THREADS: '1' },
   })
-  copyFileSync(join(folder, 'visemes.bin'), NET)
-  rmSync(folder, { recursive: true })
+  copyFileSync(join(folder, 'visemes.bin'), new URL('../../src/renderer/speech/visemes.bin', import.meta.url))
 }
 
-main()
+await main()

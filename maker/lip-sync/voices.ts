@@ -1,6 +1,6 @@
 import type { Voice } from './speech'
 
-export type Language = 'english' | 'spanish' | 'chinese' | 'italian' | 'catalan'
+export type Language = 'english' | 'spanish' | 'chinese' | 'italian' | 'catalan' | 'czech' | 'finnish'
 
 interface Teacher {
   readonly voice: Voice
@@ -15,7 +15,7 @@ const recorded = (
   language: Language,
   times: number,
 ): Teacher => ({
-  voice: { engine, name },
+  voice: { engine, name, language },
   language,
   times,
 })
@@ -25,7 +25,10 @@ const built = (name: string, speed: number, pitch: number, language: Language, t
   times,
 })
 
-/** Who teaches the net. The bench reads her in flite's "rms", which must stay unknown to it. */
+/**
+ * Who teaches the net. The bench reads her in flite's "rms", which must stay unknown to it. People's own recordings have
+ * no times of their sounds: taught with times that the net itself had found, it missed a tenth more of his p, b and m.
+ */
 export const TEACHERS: readonly Teacher[] = [
   // Made from recordings of people.
   recorded('flite', 'slt', 'english', 4),
@@ -36,6 +39,12 @@ export const TEACHERS: readonly Teacher[] = [
   recorded('festival', 'lp_diphone', 'italian', 2),
   recorded('festival', 'pc_diphone', 'italian', 2),
   recorded('festival', 'upc_ca_ona_hts', 'catalan', 3),
+  recorded('festival', 'czech_dita', 'czech', 3),
+  recorded('festival', 'czech_krb', 'czech', 3),
+  recorded('festival', 'czech_machac', 'czech', 3),
+  recorded('festival', 'czech_ph', 'czech', 3),
+  recorded('festival', 'suo_fi_lj_diphone', 'finnish', 3),
+  recorded('festival', 'hy_fi_mv_diphone', 'finnish', 3),
   // Built from formants, in many timbres.
   built('en+f4', 155, 62, 'english', 2),
   built('en-us', 175, 50, 'english'),

@@ -1,7 +1,7 @@
-import { VISEMES, type Viseme } from '../face/face-channels'
+import type { Viseme } from '../face/face-channels'
 import { isPlayable, rootMeanSquare, type SpeechPacket } from './speech-packet'
 import { steadyShapes } from './steady-shapes'
-import { CONTEXT, VisemeNet } from './viseme-net'
+import { CONTEXT, HEARD, VisemeNet, visemeOf } from './viseme-net'
 import { KnownVoice, VoiceBands, type VoiceFrame } from './voice-bands'
 
 /** A mouth shape that begins at a moment of a reply. */
@@ -17,13 +17,15 @@ export interface VisemeFrame {
 const SAME_RUN = 0.02 // seconds between two slices that still follow each other
 const FULL_VOICE = 12 // intensity per loudness
 
-const SILENCE = VISEMES.indexOf('sil')
-const LIPS = VISEMES.indexOf('PP')
+const SILENCE = HEARD.indexOf('sil')
 
-/** How much likelier (as a logarithm) other shapes must be than a steady one. */
-const CHANGE = 1
-/** How much likelier shut lips are taken to be: a "p" that is missed is seen sooner than one too many. */
-const SHUT_LIPS = 0.7
+/** How much likelier (as a logarithm) another sound must be than the one before. */
+const CHANGE = 0.5
+/**
+ * How much likelier some sounds are taken to be than the net finds them (as logarithms). A "p" that is missed is seen
+ * sooner than one too many. In a voice that is new to it, an "n" passes for an "m", and a round vowel for a spread one.
+ */
+const LEANINGS = HEARD.map((sound) => ({ PP: 0.7, mm: -0.5, oh: 0.9, ou: 0.9 })[sound as string] ?? 0)
 
 /** Finds the mouth shapes in reply audio. It belongs in a worker. */
 export class NativeSpeechAnalysis {
@@ -40,7 +42,7 @@ export class NativeSpeechAnalysis {
   private frames: VoiceFrame[] = []
   /** How many of them are settled. */
   private settled = 0
-  /** The shape of the last settled frame, as an index of the visemes. */
+  /** The sound of the last settled frame, as an index of what the net hears. */
   private shown = SILENCE
 
   /** Takes the bytes of the model file. */
@@ -84,12 +86,12 @@ export class NativeSpeechAnalysis {
     const { frames, settled } = this
     const open = frames.slice(settled)
     const scores = open.map((_, i) => this.net.judge(frames, settled + i))
-    for (const score of scores) score[LIPS] += SHUT_LIPS
+    for (const score of scores) for (let i = 0; i < score.length; i++) score[i] += LEANINGS[i]
     const shapes = steadyShapes(scores, this.shown, CHANGE)
     const known = Math.max(0, open.length - CONTEXT)
     this.shown = shapes[known - 1] ?? this.shown
     this.settled = Math.min(CONTEXT, settled + known)
     frames.splice(0, settled + known - this.settled)
-    return open.map(({ time }, i) => ({ time, viseme: VISEMES[shapes[i]] }))
+    return open.map(({ time }, i) => ({ time, viseme: visemeOf(HEARD[shapes[i]]) }))
   }
 }

@@ -1,10 +1,18 @@
-import { VISEMES } from '../face/face-channels'
+import { VISEMES, type Viseme } from '../face/face-channels'
 import { BANDS, type VoiceFrame } from './voice-bands'
 
-/** How many frames before and after a sound help to tell it. A "p" is silent until its burst, 80 ms after the lips met. */
-export const CONTEXT = 6
-/** The width of each layer, from the input to the visemes. */
-export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 384, 96, VISEMES.length])
+/**
+ * What the net tells apart: a sound of each viseme, and "m" from "p" and "b". Those look alike, but one is a hum that
+ * passes for an "n", the others next to silence.
+ */
+export const HEARD = Object.freeze([...VISEMES, 'mm'] as const)
+export type Heard = (typeof HEARD)[number]
+export const visemeOf = (heard: Heard): Viseme => (heard === 'mm' ? 'PP' : heard)
+
+/** How many frames before and after a sound help to tell it. */
+export const CONTEXT = 4
+/** The width of each layer, from the input to the sounds. */
+export const WIDTHS = Object.freeze([(2 * CONTEXT + 1) * BANDS, 512, 128, HEARD.length])
 
 const FLOAT = 4 // bytes
 
@@ -37,7 +45,7 @@ export class VisemeNet {
     })
   }
 
-  /** How likely each viseme is in the frame at `middle`, as logarithms. Beyond the ends the last frame counts again. */
+  /** How likely each sound is in the frame at `middle`, as logarithms. Beyond the ends the last frame counts again. */
   judge(frames: readonly VoiceFrame[], middle: number): Float32Array {
     const [input] = this.values
     for (let i = -CONTEXT; i <= CONTEXT; i++) {

@@ -2,7 +2,7 @@ import { Processor } from '@met4citizen/headaudio/modules/processor.mjs'
 import { Downsampler, HEARD_RATE } from './downsampler'
 
 /** How loud a stretch of speech is in each band, from low to high frequencies. */
-export const BANDS = 20
+export const BANDS = 40
 
 /** 16 ms of speech. */
 export interface VoiceFrame {
@@ -14,7 +14,6 @@ export interface VoiceFrame {
   readonly voiced: boolean
 }
 
-const MEL_PER_BAND = 2
 const HALF_WINDOW = 0.016 // seconds
 const QUIETEST = -4 // decades below the voice's average; silence has no meaningful spectrum
 const GATE = Object.freeze({ vadGateActiveDb: -45, vadGateInactiveDb: -52 })
@@ -28,7 +27,11 @@ export class VoiceBands {
   constructor(private readonly voice: KnownVoice) {
     const port = {
       postMessage: ({ t, active }: { t: number; active: number }) => {
-        this.frames.push({ time: t - HALF_WINDOW, bands: this.bands(), voiced: active > 0 })
+        this.frames.push({
+          time: t - HALF_WINDOW,
+          bands: this.detector.mfcc.melEnergies.slice(),
+          voiced: active > 0,
+        })
       },
     }
     const processorOptions = { vadEventsEnabled: true }
@@ -43,20 +46,13 @@ export class VoiceBands {
     for (const { bands } of this.frames) this.voice.normalise(bands)
     return this.frames
   }
-
-  private bands(): Float32Array {
-    const mel = this.detector.mfcc.melEnergies
-    return Float32Array.from({ length: BANDS }, (_, band) => {
-      const first = band * MEL_PER_BAND
-      return (mel[first] + mel[first + 1]) / MEL_PER_BAND
-    })
-  }
 }
 
 /** How loud people's bands usually are beside their own average, decades. */
 const ANYBODY: readonly number[] = Object.freeze([
-  -1.87, 0.46, 0.09, 0.29, 0.25, 0.07, -0.03, -0.08, -0.2, -0.12, -0.04, -0.06, 0.14, 0.59, 0.33, 0.45, 0.45,
-  0.03, -0.04, -0.72,
+  -1.89, -1.24, -0.28, 0.09, -0.11, -0.04, 0.15, 0.12, 0.16, 0.09, -0.05, -0.03, -0.13, -0.2, -0.15, -0.09,
+  -0.09, -0.1, -0.11, -0.05, -0.02, 0.02, 0.08, 0.22, 0.39, 0.44, 0.49, 0.61, 0.62, 0.59, 0.54, 0.44, 0.39,
+  0.3, 0.2, 0.08, 0.03, -0.02, -0.3, -1.13,
 ])
 /** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
 const ACQUAINTANCE = 100
