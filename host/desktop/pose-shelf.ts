@@ -129,11 +129,6 @@ export class PoseShelf {
     return this.studio.request(line)
   }
 
-  /** Puts her into a pose that was written for a line. */
-  async take(pose: WrittenPoseSpec, line: string): Promise<void> {
-    await this.studio.pose(solverForm(pose), { raw: pose, prompt: line, source: 'Words' })
-  }
-
   /** Carries out an action of the panel; false for one that isn't about made poses. */
   async act(name: string): Promise<boolean> {
     const { studio } = this

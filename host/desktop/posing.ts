@@ -26,7 +26,6 @@ import { type Posture, poseDecision } from './pose-words'
 import type { StageWalks } from './stage-walks'
 import { poseEdits } from './step-words'
 import { wishesIn } from './wishes-in'
-import { wholePose } from './written-poses'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
@@ -209,7 +208,6 @@ export class Posing {
 
   /** False for a wish that asks for something else. */
   private change(said: string): boolean {
-    if (wholePose(said)) return false
     if (ON_HER_FEET.test(said) && !this.posture.stands) this.change('stand normally')
     const { made, last } = this
     const line = last ? inFull(said, last) : said

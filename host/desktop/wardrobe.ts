@@ -22,7 +22,6 @@ import { desktopStylist } from './desktop-stylist'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
 import type { Posture } from './pose-words'
-import { writtenPose } from './written-poses'
 
 const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
 /** A picture with less in it shows nothing of her, or only her outline. */
@@ -230,13 +229,6 @@ export class Wardrobe implements PanelHost {
 
   /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
   async strike(line: string): Promise<string | null> {
-    const made = this.poses()
-    const written = made && writtenPose(line)
-    if (written) {
-      noteMadePose(this.stylist)
-      await this.shelf.take(written, line)
-      return this.message
-    }
     const plan = this.planOf(line)
     this.message = ''
     if (plan?.kind !== 'pose') return null

@@ -20,6 +20,7 @@ const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
 
 const SEATED = /^sit_|^kneel/
+const LOW = /knee|shin|foot/
 const STANDS = /\bstand/i
 
 /**
@@ -84,7 +85,10 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
 
 /** A pose as a reasoning model would write it. */
 function written(name: string, told: PosePart): WrittenPoseSpec {
-  const rest = AT_EASE[told.support ?? 'stand']
+  const { support = 'stand', contacts = [], body } = told
+  // Upright her hands don't get there.
+  const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
+  const rest = AT_EASE[bends ? 'bent' : support]
   const { sides, named: _, isFeeling: __, ...part } = rest ? laidOver(rest, told) : told
   return { mode: 'new', name, reply: 'Like this?', ...part, ...sides }
 }

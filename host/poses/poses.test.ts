@@ -57,6 +57,12 @@ it('lays what is described over the pose that is named', async () => {
   expect(contacts).toHaveLength(2)
 })
 
+it('bends her down to where her hands are to go, but not on a chair', async () => {
+  const hands = 'put your hands on your knees'
+  expect((await writes(hands)).body?.lean).toBeGreaterThan(20)
+  expect((await writes(hands, { current: await writes('take a seat') })).body?.lean).toBeUndefined()
+})
+
 it('changes the pose that she is in, unless she is to get up or down for it', async () => {
   const current = await writes('do a karate kick')
   const { left, right } = await writes('left arm straight up', { current })
