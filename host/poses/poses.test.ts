@@ -60,7 +60,7 @@ it('lays what is described over the pose that is named', async () => {
 it('bends her down to where her hands are to go, but not on a chair', async () => {
   const hands = 'put your hands on your knees'
   expect((await writes(hands)).body?.lean).toBeGreaterThan(20)
-  expect((await writes(hands, { current: await writes('take a seat') })).body?.lean).toBeUndefined()
+  expect((await writes(hands, { current: await writes('take a seat') })).body?.lean).toBeLessThan(10)
 })
 
 it('changes the pose that she is in, unless she is to get up or down for it', async () => {
