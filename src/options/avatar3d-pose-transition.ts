@@ -13,7 +13,7 @@ import {
   parentSpace,
   parts,
 } from '../skeleton/frames'
-import { jointedBlend } from '../skeleton/jointed-blend'
+import { blendsJointed, jointedBlend } from '../skeleton/jointed-blend'
 import { PACES } from '../skeleton/paces'
 import { PoseSkeleton } from '../skeleton/pose-skeleton'
 import { wholeLimbs } from '../skeleton/whole-limbs'
@@ -56,20 +56,43 @@ export function createPoseTransition(
   target: Frames,
   rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[] = [],
 ): PoseTransition {
-  const { roots, skeleton } = bodyOf(bones)
+  const { roots } = bodyOf(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
     duration: Math.max(PACES.blend.least, (turnAngle / Math.PI) * PACES.blend.halfTurn),
     turnAngle,
-    sample(t) {
-      if (t <= 0) return from
-      if (t >= 1) return target
-      const blend = blendBones(bones, from, target, t, LASTING)
-      for (const group of groups) turnTogether(group, t, blend)
-      return jointedBlend(skeleton, from, target, t, blend, LASTING)
-    },
+    sample: (t) => blendTogether(bones, from, target, t, groups),
   }
+}
+
+/** One moment of such a blend. */
+export function poseBetween(
+  bones: readonly BoneRecord[],
+  from: Frames,
+  target: Frames,
+  t: number,
+  rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[],
+): Frames {
+  const { roots, placed } = bodyOf(bones)
+  const isPlaced = roots.every(({ i }) => placed.has(i))
+  const groups = isPlaced ? [] : rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
+  return blendTogether(bones, from, target, t, groups)
+}
+
+function blendTogether(
+  bones: readonly BoneRecord[],
+  from: Frames,
+  target: Frames,
+  t: number,
+  groups: readonly RigGroup[],
+): Frames {
+  if (t <= 0) return from
+  if (t >= 1) return target
+  const { skeleton, placed } = bodyOf(bones)
+  const blend = blendBones(bones, from, target, t, LASTING, placed)
+  for (const group of groups) turnTogether(group, t, blend, placed)
+  return jointedBlend(skeleton, from, target, t, blend, LASTING)
 }
 
 /**
@@ -201,10 +224,11 @@ function groupRig(
   }
 }
 
-/** Puts every root of a rig back under the one turn of its pelvis. */
-function turnTogether(group: RigGroup, t: number, blend: Frame[]): void {
+/** Puts every root of a rig back under the one turn of its pelvis, but for those that her joints place. */
+function turnTogether(group: RigGroup, t: number, blend: Frame[], placed: ReadonlySet<number>): void {
   const turn = mix(group.from, group.to, t)
   for (const { root, from, to } of group.members) {
+    if (placed.has(root.i)) continue
     blend[root.i] = parts(mix(from, to, t).premultiply(turn).premultiply(root.inverseSpace))
   }
 }
@@ -227,6 +251,8 @@ interface Body {
   readonly rooted: ReadonlySet<number>
   /** Over the authored rest; null where none can be built. */
   readonly skeleton: PoseSkeleton | null
+  /** The bones that its joints place where they are turned: those need no blend of their own. */
+  readonly placed: ReadonlySet<number>
   readonly floor: FloorKeeper
 }
 
@@ -238,7 +264,8 @@ function bodyOf(bones: readonly BoneRecord[]): Body {
   const roots = findRoots(bones)
   const skeleton = skeletonOf(bones)
   const rooted = new Set(roots.map(({ i }) => i))
-  const body = { roots, rooted, skeleton, floor: new FloorKeeper(bones, roots, skeleton) }
+  const placed = skeleton && blendsJointed(skeleton) ? skeleton.placed : NO_BONES
+  const body = { roots, rooted, skeleton, placed, floor: new FloorKeeper(bones, roots, skeleton) }
   bodies.set(bones, body)
   return body
 }

@@ -5,7 +5,7 @@ import { easedAt } from '../skeleton/easing'
 import type { BoneRecord, Frames } from '../skeleton/frames'
 import { PACES } from '../skeleton/paces'
 import type { Avatar3DOptions } from './avatar3d-options'
-import { createPoseTransition, type PoseTransition } from './avatar3d-pose-transition'
+import { createPoseTransition, type PoseTransition, poseBetween } from './avatar3d-pose-transition'
 import type { FeetOnStage } from './stance'
 
 /** From this part of the shorter leg before a stop she turns towards the next one. */
@@ -59,7 +59,7 @@ export function wayBetween(
   from: Frames,
   target: Frames,
 ): Way {
-  const mix = (a: Frames, b: Frames, t: number) => createPoseTransition(bones, a, b, rigs).sample(t)
+  const mix = (a: Frames, b: Frames, t: number) => poseBetween(bones, a, b, t, rigs)
   const stops = feet?.stops(from, target, mix)
   if (!stops) {
     const blend = createPoseTransition(bones, from, target, rigs)
