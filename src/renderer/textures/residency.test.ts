@@ -1,7 +1,8 @@
 import { BufferGeometry } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { expect, it } from 'vitest'
-import { forEachAsset } from './residency'
+import { expect, it, vi } from 'vitest'
+import type { Avatar3D } from '../avatar3d'
+import { AvatarResources, forEachAsset } from './residency'
 import { ResidentMeshes } from './resident-meshes'
 import { textureLevel, variantFor } from './texture-level'
 
@@ -58,4 +59,29 @@ it('holds the place of a garment with every attribute that its shading depends o
   const [place] = await parser.loadGeometries(primitives)
   const sizes = Object.entries(place!.attributes).map(([name, { itemSize }]) => [name, itemSize])
   expect(Object.fromEntries(sizes)).toMatchObject({ position: 3, normal: 3, tangent: 4, color: 4 })
+})
+
+it('comes in small textures, and wants those that pay once she has been seen', () => {
+  const ask = vi.fn((_: URL) => new Promise<Response>(() => {}))
+  vi.stubGlobal('fetch', ask)
+  vi.stubGlobal('document', { baseURI: 'http://sarah.test/' })
+  const extras = { pellitonVariants: [512, 1024, 2048].map((size) => ({ size, uri: `denim-${size}.png` })) }
+  const json = {
+    extras: { pellitonResources: { version: 1 } },
+    meshes: [{ primitives: [{ material: 0 }] }],
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    textures: [{ source: 0 }],
+    images: [{ extras }],
+  }
+  const resources = new AvatarResources({ renderer: {} } as Avatar3D)
+  resources.firstTextureSize = 512
+  resources.plugin({ json, options: { path: '' }, loadGeometries: () => {} } as unknown as GLTFParser)
+  resources.fetchAhead('balanced', 800)
+  resources.sharpen()
+  resources.fetchAhead('balanced', 800)
+  vi.unstubAllGlobals()
+  expect(ask.mock.calls.map(([address]) => new URL(address).pathname)).toEqual([
+    '/denim-512.png',
+    '/denim-2048.png',
+  ])
 })
