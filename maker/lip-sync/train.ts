@@ -17,6 +17,9 @@ import { getPackages } from './packages'
 import { resample, type Sentence, speak } from './speech'
 import { type Language, TEACHERS } from './voices'
 
+/** The packages of the teachers who speak through festival. */
+const FESTIVAL_VOICES = `us-slt-hts kdlpc16k italp16k itapc16k ca-ona-hts suopuhe-lj suopuhe-mv
+  czech-dita czech-krb czech-machac czech-ph`.split(/\s+/)
 const AT_ONCE = 4 // teachers
 const SLICE = 0.4 // seconds of speech that arrive at once
 const SENTENCES_A_CALL = 4 // then the voice is new again
@@ -40,15 +43,8 @@ async function main(): Promise<void> {
   if (values.hear) return hear(Number(values.hear), positionals[0])
 
   getPackages(
-    ...['flite', 'espeak-ng', 'festival', 'python3-numpy', 'festvox-us-slt-hts', 'festvox-kdlpc16k'],
-    ...[
-      'festvox-italp16k',
-      'festvox-itapc16k',
-      'festvox-ca-ona-hts',
-      'festvox-suopuhe-lj',
-      'festvox-suopuhe-mv',
-    ],
-    ...['dita', 'krb', 'machac', 'ph'].map((name) => `festvox-czech-${name}`),
+    ...['flite', 'espeak-ng', 'festival', 'python3-numpy'],
+    ...FESTIVAL_VOICES.map((name) => `festvox-${name}`),
   )
   const folder = mkdtempSync(join(tmpdir(), 'lip-sync-'))
   try {
@@ -123,7 +119,7 @@ function call(sentences: readonly Sentence[], herself: boolean): Run {
         ends.push({ sound: HEARD.indexOf(heard), end: start + end / pace })
   })
   if (random() < NOISY) addNoise(pcm)
-  const frames = listen(pcm, new KnownVoice())
+  const frames = listen(pcm)
   let next = 0
   const sounds = frames.map(({ time }) => {
     while (next < ends.length - 1 && ends[next].end <= time) next++
@@ -147,8 +143,8 @@ function addNoise(pcm: Float32Array): void {
 }
 
 /** Hears speech the way the page will: in slices at the usual level, getting to know the voice meanwhile. */
-function listen(pcm: Float32Array<ArrayBuffer>, voice: KnownVoice): VoiceFrame[] {
-  const bands = new VoiceBands(voice)
+function listen(pcm: Float32Array<ArrayBuffer>): VoiceFrame[] {
+  const bands = new VoiceBands(new KnownVoice())
   const level = new VoiceLevel()
   const frames: VoiceFrame[] = []
   const size = Math.round(SLICE * SPEECH_RATE)

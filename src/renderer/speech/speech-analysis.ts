@@ -20,12 +20,12 @@ const FULL_VOICE = 12 // intensity per loudness
 const SILENCE = HEARD.indexOf('sil')
 
 /** How much likelier (as a logarithm) another sound must be than the one before. */
-const CHANGE = 0.5
+const CHANGE = 1
 /**
  * How much likelier some sounds are taken to be than the net finds them (as logarithms). A "p" that is missed is seen
  * sooner than one too many. In a voice that is new to it, an "n" passes for an "m", and a round vowel for a spread one.
  */
-const LEANINGS = HEARD.map((sound) => ({ PP: 0.7, mm: -0.5, oh: 0.9, ou: 0.9 })[sound as string] ?? 0)
+const LEANINGS = HEARD.map((sound) => ({ PP: 0.8, mm: -0.5, oh: 1.1, ou: 1.1 })[sound as string] ?? 0)
 
 /** Finds the mouth shapes in reply audio. It belongs in a worker. */
 export class NativeSpeechAnalysis {
