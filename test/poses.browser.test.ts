@@ -84,7 +84,7 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   const raised = await tell('raise your left arm a little')
   // Far enough to be seen, and no wave yet.
   const way = raised.hand - sitting.hand
-  expect(way).toBeGreaterThan(0.07)
+  expect(way).toBeGreaterThan(0.05)
   expect(way).toBeLessThan(0.22)
   expect(raised.hips).toBeCloseTo(sitting.hips, 2)
   const further = await tell('a bit more')

@@ -20,6 +20,7 @@ const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
 
 const SEATED = /^sit_|^kneel/
+const LIES = /^lie_/
 const LOW = /knee|shin|foot/
 const STANDS = /\bstand/i
 
@@ -61,19 +62,17 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
 /** Whether a line changes the pose that she is in. Else it tells another one. */
 function staysIn(
   before: PosePart,
-  isGesture: boolean,
+  isKnownPose: boolean,
   { name, part, pieces }: ToldPose,
   line: string,
 ): boolean {
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (movesLegs(part) || STANDS.test(line)))) return false
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (support !== 'stand') return SEATED.test(support) || !(name || movesLegs(part) || part.body)
-  if (GOES_ON.test(line)) return true
-  if (name || pieces > 1) return false
-  if (isWhole(before) || !tellsBody(part)) return true
-  // What her hands meant is over once they are told something else.
-  return !isGesture
+  if (SEATED.test(support) || GOES_ON.test(line) || !tellsBody(part)) return true
+  if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
+  // What a pose with a name meant is over once she is told something else.
+  return !(name || pieces > 1 || isKnownPose)
 }
 
 const answer = (raw: WrittenPoseSpec): ComposedPose => ({

@@ -37,6 +37,8 @@ const bare = (words: string): string => {
 
 /** Those of the library that show a feeling. */
 const FEELINGS: readonly string[] = ['surprised', 'victory', 'shy', 'scared']
+/** Those that are done with her left side. */
+const LEFT: readonly string[] = ['side-propped']
 
 interface Entry {
   readonly name: string
@@ -59,7 +61,11 @@ const ENTRIES: ReadonlyMap<string, Entry> = new Map(
     ...POSE_LIBRARY.map(({ id, spec, description }) => ({
       name: spec.name ?? id,
       said: [description, ...(examplesOf('poses')[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
-      part: { ...partOf(spec), ...(FEELINGS.includes(id) && { isFeeling: true as const }) },
+      part: {
+        ...partOf(spec),
+        ...(FEELINGS.includes(id) && { isFeeling: true as const }),
+        ...(LEFT.includes(id) && { named: 'left' as const }),
+      },
       kind: 'pose' as const,
     })),
     ...told,

@@ -13,6 +13,9 @@ export const isOne = (words: string): boolean =>
 
 const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
+/** Words for which she needs both hands. "Hold your chin" takes one. */
+const PAIR =
+  /\b(?:both|hands|arms|fists|palms|fingers|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|hips|lap)\b/
 const ARM = /_(?:hand|elbow)$/
 
 /** A pose by its name, done with the arm or the leg that is named, or with both hands. */
@@ -29,7 +32,7 @@ export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isOfBoth = sides.left.shoulder !== undefined && sides.right.shoulder !== undefined
   const [limb, place] = [LIMB, PLACE].map((said) => said.exec(words)?.[1] as Side | undefined)
-  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, isOne(words))
+  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !PAIR.test(words))
   const side = /\b(?:left|right)\b/.exec(words)?.[0] as Side | undefined
   const isEven = JSON.stringify(sides.left) === JSON.stringify(sides.right)
   const one = side ?? (isOne(words) ? 'right' : undefined)

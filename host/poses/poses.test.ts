@@ -65,7 +65,7 @@ it('bends her down to where her hands are to go, but not on a chair', async () =
 
 it('changes the pose that she is in, unless she is to get up or down for it', async () => {
   const current = await writes('do a karate kick')
-  const { left, right } = await writes('left arm straight up', { current })
+  const { left, right } = await writes('now raise your left arm straight up', { current })
   expect(left?.hip).toEqual(current.left?.hip)
   expect([left?.shoulder?.raise, right?.shoulder]).toEqual([172, current.right?.shoulder])
   const seat = await writes('take a seat')
