@@ -11,6 +11,7 @@ import { uuid } from './uuid'
 import { moved } from './walks'
 
 const PROMPT = 300 // characters
+const FEW_WORDS = 3
 
 /** What each of the agent's actions may come to. The first kind is meant when the words name none. */
 const BODY_TOOL: ReadonlyMap<string, readonly PlanKind[]> = new Map([
@@ -49,7 +50,9 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const played = motion && (await playAsked(page, motion, [turn], false))
   if (played) return answerOf(played, played.kind)
   const asked = read && isMeant(read, action, kinds) ? read : ownPlan(route, kinds[0], words)
-  const plan = (!read && lateAnswer(words)) || asked
+  // Whoever guesses hears a wish even in "number 2".
+  const isAnswer = !read || (read.source !== 'rules' && words.split(' ').length <= FEW_WORDS)
+  const plan = (isAnswer && lateAnswer(words)) || asked
   const heard = await sameWish(page, plan)
 
   page.instinct?.pause()
