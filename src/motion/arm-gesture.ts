@@ -31,6 +31,8 @@ export interface ArmGesture {
   /** Members whose parent stays, each after the bone that it hangs from in a blend. */
   readonly roots: ReadonlyMap<number, number>
   readonly hand: number
+  /** Her upper arm, where the arm is raised towards the viewer as in the clip, however her trunk leans or turns. */
+  readonly raisedAt?: number
   /** Where the clip's arm begins; made with the first frame. */
   start: Frames | null
   /** The way that each bone's turn takes, so that it never changes its side in mid-blend. */
@@ -139,7 +141,7 @@ function armOn(
   rig: TorsoRig,
   { from, fromWorld }: Stance,
   pose: Frames,
-  { collarbone, members, roots, start }: ArmGesture,
+  { collarbone, members, roots, start, raisedAt }: ArmGesture,
 ): Frames {
   const { par, chest } = rig
   const clip = worldOf(rig, pose)
@@ -152,9 +154,17 @@ function armOn(
     shown[collarbone] = localTo(own, fromWorld[par[collarbone]])
     carry.copy(clip[collarbone]).invert().premultiply(own)
   }
+  if (raisedAt !== undefined) turnBack(carry, clip[raisedAt])
   for (const i of members) shown[i] = pose[i]
   for (const i of roots.keys()) shown[i] = localTo(carry.clone().multiply(clip[i]), fromWorld[par[i]])
   return shown
+}
+
+/** Takes the turn out of what carries an arm over to her, about its shoulder in the clip. */
+function turnBack(carry: Matrix4, shoulder: Matrix4): void {
+  const from = new Vector3().setFromMatrixPosition(shoulder)
+  const to = from.clone().applyMatrix4(carry)
+  carry.makeTranslation(to.sub(from))
 }
 
 const placement = (world: readonly Matrix4[], from: number, to: number) =>

@@ -1,4 +1,4 @@
-import { MathUtils, Quaternion, Vector3 } from 'three'
+import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
 import { footingFor } from '../options/stance'
 import type { Bearing } from '../skeleton/bearing'
 import { ramp, smoothstep, unit } from '../skeleton/easing'
@@ -63,7 +63,10 @@ export function seatedMove(player: Avatar3DMotion, entry: ClipEntry, clip: Prepa
     const up = turned.map((degrees) => ramp(degrees, RAISED))
     return Math.max(...turned) > IDLE ? [{ ...arm, start, joints, up }] : []
   })
-  return arms.length > 0 && !hasRoom(rig, options.current, arms) ? null : { start, arms }
+  if (arms.length === 0 || hasRoom(rig, options.current, arms)) return { start, arms }
+  const [arm] = arms
+  const isFree = arms.length === 1 && isOnAllFours(rig, options.current, arm)
+  return isFree ? { start, arms: [{ ...arm, raisedAt: arm.joints.thigh[0] }] } : null
 }
 
 /** Whether she sits, kneels or lies. As low on her feet in the middle of a clip, she only lands from a jump. */
@@ -167,8 +170,21 @@ function hasRoom(rig: TorsoRig, frames: Frames, arms: readonly SeatedArm[]): boo
   const shoulders = placeOf(one, place).sub(placeOf(other, at))
   if (Math.abs(shoulders.z) > Math.abs(shoulders.x)) return false
 
-  const height = (bone: number) => placeOf(bone, at).y
+  return arms.every(({ joints }) => !isOnFloor(rig, world, joints))
+}
+
+/** Whether she faces the viewer over both hands: she lifts one off the floor, and the other bears her. */
+function isOnAllFours(rig: TorsoRig, frames: Frames, { joints }: SeatedArm): boolean {
+  const world = worldOf(rig, frames)
+  const other = rig.reaches.find((arm) => arm !== joints)
+  const hips = at.setFromMatrixPosition(world[rig.hips ?? rig.chain[0]])
+  const trunk = place.setFromMatrixPosition(world[rig.chest]).sub(hips).normalize()
+  return trunk.z > UPRIGHT && other !== undefined && isOnFloor(rig, world, other)
+}
+
+function isOnFloor(rig: TorsoRig, world: readonly Matrix4[], { foot: [wrist] }: LimbBones): boolean {
+  const height = (bone: number) => at.setFromMatrixPosition(world[bone]).y
   const legs = SIDES.flatMap((side) => rig.legs[side] ?? [])
   const lowest = Math.min(...legs.flatMap(({ shin, foot }) => [shin[0], foot[0]]).map(height))
-  return arms.every(({ joints }) => height(joints.foot[0]) - lowest > ON_FLOOR)
+  return height(wrist) - lowest <= ON_FLOOR
 }

@@ -145,9 +145,11 @@ function approach(
     const target = kept(player.straightened(clip, overlay(first, fingers), seconds * clip.fps))
     const rigs = [avatar, ...avatar.secondaryBoneRigs]
     const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
-    span = Math.max(span, duration + (footing.busy() ? ONE_STEP : 0))
+    // Nobody sees a dance before she stands.
+    const share = footing.stands(current) ? 1 : PACES.way.toClip
+    span = Math.max(span, share * duration + (footing.busy() ? ONE_STEP : 0))
     const leads = leaderOf(player.options, current, target, 'clip')
-    const guided = leads === 'joints' ? avatar.poseDirector?.wayTo(target, start, span) : null
+    const guided = leads === 'joints' ? avatar.poseDirector?.wayTo(target, start, span, share) : null
     span = guided?.duration ?? span
     const goal = { id: {}, target, from: current, start, duration: span, lifts, drawn: true }
     return { span, wait: span, goal, way: guided ?? { sample } }

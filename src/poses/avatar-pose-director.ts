@@ -316,12 +316,13 @@ export class AvatarPoseDirector {
    * last measured will do: to measure her now would hold her up. Null without ever a made pose: she goes straight.
    * @param start Page time (ms).
    * @param least How long it takes at least (ms).
+   * @param share Of the time that she takes for such a way otherwise.
    */
-  wayTo(target: Frames, start: number, least: number): GuidedWay | null {
+  wayTo(target: Frames, start: number, least: number, share = 1): GuidedWay | null {
     const { measured } = this
     if (!measured?.problem) return null
     const path = this.anatomicalPath({ frames: target }, measured)
-    const duration = Math.max(path.duration, least)
+    const duration = Math.max(path.duration * share, least)
     return { sample: path.blend, passes: path.passes, duration, steps: stepsOf(path, start, duration) }
   }
 

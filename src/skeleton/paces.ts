@@ -61,6 +61,8 @@ export const PACES = Object.freeze({
      * way, her hands flew.
      */
     hurried: 0.6,
+    /** She gets up to dance or to jump with a swing, in this share of her time. */
+    toClip: 0.72,
     /** To set out on one over other poses, and to come to rest. */
     ramp: 650,
   },

@@ -67,7 +67,7 @@ it('begins to talk on her way home from a clip, with her hips where they are', a
   expect(Math.max(...moves)).toBeLessThan(0.005)
 })
 
-it('does where she sits what leaves her legs alone and takes no hand off the floor', async () => {
+it('does where she sits what leaves her legs alone and leaves a hand on the floor', async () => {
   const sarah = await sarahWithClips([WAVE, CLAP, HAPPY_JUMP])
   const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
   const hand = sarah.options.bones.findIndex(({ name }) => name === 'hand.r')
@@ -78,7 +78,7 @@ it('does where she sits what leaves her legs alone and takes no hand off the flo
     ['Ps004.sit', HAPPY_JUMP, true],
     ['Ps008.kneel', CLAP, false],
     // On all fours.
-    ['Ps009.crawl', WAVE, true],
+    ['Ps009.crawl', WAVE, false],
   ] as const) {
     await sarah.record({ stance })
     const moments = await sarah.record({ clip: clip.id })
