@@ -77,6 +77,15 @@ describe('NativeSpeechPlayback', () => {
     expect(soft!.intensity).toBeCloseTo(loud!.intensity)
   })
 
+  it('hears a soft reply after a loud one as well', () => {
+    const { speech, answer, packets } = player()
+    answer({ ready: true })
+    speech.accept(slice(10, 1, { height: 0.4 }))
+    speech.accept(slice(12, 1, { height: 0.01, epoch: 'b' }))
+    const [loud, soft] = packets().map(({ pcm }) => Math.max(...pcm))
+    expect(soft).toBeGreaterThan(loud! / 3)
+  })
+
   it('takes the later word for the end of a slice, and keeps the lips shut where a p has no sound', () => {
     const { speech, answer, packets } = player()
     answer({ ready: true })

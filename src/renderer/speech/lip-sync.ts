@@ -77,6 +77,7 @@ export class NativeSpeechPlayback {
     if (packet.epoch !== this.epoch) {
       this.reset()
       this.epoch = packet.epoch
+      this.level.startReply()
       if (!this.worker) this.startWorker()
       this.onStatus('lip sync output received')
     }

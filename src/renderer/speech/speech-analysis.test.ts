@@ -47,6 +47,20 @@ describe('NativeSpeechAnalysis', () => {
     )
   })
 
+  it('gets to know the next speaker within a reply', () => {
+    const analysis = new NativeSpeechAnalysis(bytes('./visemes.bin'))
+    const hearReply = (pcm: Float32Array, playAt: number) =>
+      analysis.accept({ pcm: pcm.slice(), rate: RATE, playAt, epoch: String(playAt) })
+    // Somebody behind a wall has spoken for half a minute.
+    let last = 0
+    const dull = speech.map((sample) => (last = 0.98 * last + 0.1 * sample))
+    for (let i = 0; i < 12; i++) hearReply(dull, 5 * i)
+    hearReply(speech, 100)
+    const known = hear(speech, { seconds: 5 })
+    const same = hearReply(speech, 105).filter(({ viseme }, i) => viseme === known[i].viseme)
+    expect(same.length / known.length).toBeGreaterThan(0.93)
+  })
+
   it('keeps one shape for a steady vowel', () => {
     const vowel = hear(speech).filter(({ time }) => time > 102.1 && time < 102.48)
     expect(vowel.length).toBeGreaterThan(20)

@@ -60,6 +60,7 @@ export class NativeSpeechAnalysis {
     if (!isPlayable(packet)) return []
     const { pcm, rate, playAt, epoch } = packet
     const follows = epoch === this.epoch && Math.abs(playAt - this.expected) <= SAME_RUN
+    if (epoch !== this.epoch) this.voice.startReply()
     if (!this.bands || !follows) {
       this.bands = new VoiceBands(this.voice)
       this.epoch = epoch

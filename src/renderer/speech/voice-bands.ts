@@ -57,6 +57,7 @@ const ANYBODY: readonly number[] = Object.freeze([
 /** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
 const ACQUAINTANCE = 100
 const LONGEST_MEMORY = 1200 // frames
+const RECALLED = 200 // frames that still count in the next reply: somebody else may speak it
 
 /**
  * The average spectrum of the voice that speaks. Taken off, speech sounds much the same
@@ -65,6 +66,10 @@ const LONGEST_MEMORY = 1200 // frames
 export class KnownVoice {
   private readonly mean = new Float32Array(BANDS)
   private heard = 0
+
+  startReply(): void {
+    this.heard = Math.min(this.heard, RECALLED)
+  }
 
   learn(frames: readonly VoiceFrame[]): void {
     for (const { bands, voiced } of frames) {
