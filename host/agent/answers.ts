@@ -90,6 +90,12 @@ const ANSWERS: Readonly<Record<string, readonly Line[]>> = {
       '我的计划是：第一，喝杯水；第二，晒着太阳散散步；第三，给喜欢的人打个电话。',
     ],
   ],
+  outing: [
+    [
+      'I’d love to! Take me along in your pocket, and tell me what you see.',
+      '好呀！把我放进口袋里，路上给我讲讲你看到了什么。',
+    ],
+  ],
   facts: [['I’m not sure, to be honest. What do you think?', '说实话我也不确定，你觉得呢？']],
   task: [['That’s for your phone’s own apps, I’m afraid.', '这个得用手机里别的应用啦。']],
   unable: [['I don’t know how to do that yet. Ask me what I can do!', '这个我还不会。问问我会什么吧！']],

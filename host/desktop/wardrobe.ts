@@ -257,7 +257,7 @@ export class Wardrobe implements PanelHost {
   /** Has a pose written for a line and puts her into it. Null when nobody knows one. */
   async write(line: string): Promise<string | null> {
     if (!this.poses()) return null
-    const deed = noteMadePose(this.stylist, { concepts: [], ref: 'made' })
+    const deed = noteMadePose(this.stylist)
     if (await this.shelf.write(line)) return this.message
     this.deeds.forget(deed)
     return null
