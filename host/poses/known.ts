@@ -27,7 +27,7 @@ const FRAME = new RegExp(
 const KIND = /^(?:an?|the) | pose$/g
 /** Which one of a pair does it changes nothing of what is done. */
 const SIDE =
-  /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek)s?\b)/g
+  /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek|side)s?\b)/g
 
 /** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */
 const bare = (words: string): string => {
@@ -38,7 +38,7 @@ const bare = (words: string): string => {
 /** Those of the library that show a feeling. */
 const FEELINGS: readonly string[] = ['surprised', 'victory', 'shy', 'scared']
 /** Those that are done with her left side. */
-const LEFT: readonly string[] = ['side-propped']
+const LEFT: readonly string[] = ['side-propped', 'tree-pose']
 
 interface Entry {
   readonly name: string

@@ -11,6 +11,7 @@ export const NOTHING: PosePart['sides'] = { left: {}, right: {} }
 export const isOne = (words: string): boolean =>
   /\b(?:one|a|an|your) (?:arm|hand|leg|foot|knee|fist|finger|palm|thumb)\b/.test(words)
 
+const STOOD = /\b(?:stand|balance|hop)\w* on (?:your )?(left|right) (?:leg|foot)\b/
 const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
@@ -23,7 +24,10 @@ export function withSide(part: PosePart, words: string): PosePart {
   const { sides } = part
   if (/\b(?:both|two)\b/.test(words) && sides.right.hand)
     return { ...part, sides: { left: { ...sides.left, ...sides.right }, right: sides.right } }
-  const [, side] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
+  const [, stood] = STOOD.exec(words) ?? []
+  const [, told] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
+  // The leg that she stands on isn't the one that does it.
+  const side = stood ? OTHER[stood as Side] : told
   return side && side !== (part.named ?? 'right') ? mirrored(part) : part
 }
 
@@ -51,13 +55,12 @@ function touching(part: PosePart, hand: Side | undefined, place: Side | undefine
   const nearest = (['left', 'right'] as const).find((side) =>
     contacts.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),
   )
-  const one = hand ?? nearest ?? (isOne ? 'right' : undefined)
-  if (!one) return part
+  const one = hand ?? (isOne ? (nearest ?? 'right') : undefined)
   return {
     ...part,
-    sides: { left: {}, right: {}, [one]: sides[one] },
+    sides: one ? { left: {}, right: {}, [one]: sides[one] } : sides,
     contacts: contacts
-      .filter((touch) => touch.part.startsWith(one) || !ARM.test(touch.part))
+      .filter((touch) => !one || touch.part.startsWith(one) || !ARM.test(touch.part))
       .map((touch) => (place ? { ...touch, on: touch.on.replace(/^(?:left|right)/, place) } : touch)),
   }
 }

@@ -47,6 +47,12 @@ it('means her own left and right, for every limb and for what it touches', async
     expect(head[side]?.foot).toBe('toes')
     const leg = await writes(`stand on your ${side} leg with your arms crossed`)
     expect(leg[other]?.foot).toBe('off')
+    const dancer = await writes(`stand on your ${side} leg and hold your ${other} foot behind you`)
+    expect(dancer[other]?.foot).toBe('off')
+    const lying = await writes(`lie on your ${side} side and prop your head on your hand`)
+    expect(lying.body!.tilt! * way).toBeGreaterThan(80)
+    const both = await writes(`sit on a chair with your hands on your ${side} knee`)
+    expect(both.contacts?.map(({ on }) => on)).toEqual([`${side}_knee`, `${side}_knee`])
   }
 })
 
