@@ -177,6 +177,14 @@ describe('moods', () => {
     expect(posts).toEqual([])
   })
 
+  it('looks about as she thinks, but not away from news that moves her', async () => {
+    moods.setMood('think')
+    await live(300)
+    feels = true
+    await live(2000)
+    expect(player.started).toEqual(['listening-gesture'])
+  })
+
   it('is sad in a pose of hers for as long as it lasts, when she has one', async () => {
     poses = ['downcast']
     moods.setMood('sad')

@@ -11,6 +11,8 @@ interface Plan {
   readonly loop?: boolean
   /** The breather after each clip, ms. */
   readonly gap?: number
+  /** How long she takes it in before the first clip, ms. Who feels something by then stays with the user: the first is left out. */
+  readonly takesIn?: number
   /** A feeling strong enough to take her out of a pose that was chosen for her. */
   readonly strong?: boolean
 }
@@ -20,7 +22,12 @@ export type MoodName = 'idle' | 'think' | 'search' | 'create' | 'talk' | 'happy'
 /** What she does while the app runs a reply. A clip she lacks is skipped. */
 export const MOODS: Readonly<Record<MoodName, Plan>> = Object.freeze({
   idle: { clips: [] },
-  think: { clips: ['short-breathe-and-look-around', 'listening-gesture'], loop: true, gap: 1400 },
+  think: {
+    clips: ['short-breathe-and-look-around', 'listening-gesture'],
+    loop: true,
+    gap: 1400,
+    takesIn: 600,
+  },
   search: { clips: ['penguin-walk', 'listening-gesture'], loop: true, gap: 900 },
   create: { clips: ['talk-with-hands-open', 'listening-gesture'], loop: true, gap: 1200 },
   talk: {
@@ -181,7 +188,7 @@ export class MoodDirector {
     this.plan = name === 'talk' && !this.host.gestures() && this.host.grieves() ? GRAVELY : MOODS[name]
     this.index = name === 'talk' ? this.replies++ : 0
     this.played = false
-    this.next = 0
+    this.next = this.host.now() + (this.plan.takesIn ?? 0)
     this.planAmbient(this.host.now())
     this.host.schedule()
   }
@@ -249,6 +256,8 @@ export class MoodDirector {
     const gestures = this.mood === 'talk' && this.host.gestures()
     const clips = still || gestures ? [] : installed(player, plan.clips)
     if (clips.length === 0 || now < this.next || (this.played && !plan.loop)) return false
+    // "My dog died", and he looked out of the window.
+    if (plan.takesIn && !this.played && this.host.feels()) this.index++
     const id = plan.loop ? clips[this.index++ % clips.length] : this.pick(clips)
     this.played = true
     this.start(player, id, 'mood')
