@@ -48,6 +48,27 @@ const SENTENCES = /(?<=[.!?;。！？；])\s*/
 /** "Dance in a red dress": she dresses first. */
 const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
 
+/** "Clap for me, but put a dress on first", "before you dance, put on a skirt". */
+const FIRST = /(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
+const BEFORE = /^before you\b/i
+
+/** Why something is asked for; by itself it would sound like a wish: "have a seat, you've been on your feet all day". */
+const REASON =
+  /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|(?:半天|一天|很久|好久)了$/i
+/** Then a clause like an order only repeats what people say. */
+const QUOTED =
+  /^that's what\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
+
+/** Asks about things as such, and not about hers: "what's the difference between a coat and a jacket?" */
+const ABOUT_THINGS = new RegExp(
+  [
+    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are)|why|is|are|does|did",
+    '|do (?:people|they|we|i|men|women)|how (?:do|does|did|is|are|many|much|long|old))\\b',
+    '(?!.*\\b(?:you|your|yours|yourself|me|there|it|this|that|these|those|else|next)\\b)',
+  ].join(''),
+  'i',
+)
+
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
 const REMARKS: ReadonlySet<string> = new Set(
   'news good-news bad-day grief wronged funny greeting thanks praise love sorry insult yes no what'.split(
@@ -73,7 +94,7 @@ interface Part {
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
 export async function hear(line: string): Promise<Heard> {
   const parts = (await Promise.all(line.split(SENTENCES).filter(Boolean).map(wishesIn))).flat()
-  const orders = joined(parts.filter(wantsDeed), line)
+  const orders = inTurn(joined(parts.filter(wantsDeed), line))
   const { topic = '' } = parts.find(wantsWords) ?? {}
   if (orders.length > 1 || topic) return { orders, topic }
   const whole = await judge(line)
@@ -89,11 +110,18 @@ const wantsWords = ({ tool, chance, topic }: Part) => tool === 'talk' && chance 
 
 /** The wishes in a sentence if there are any, or what it is as a whole. */
 async function wishesIn(sentence: string): Promise<readonly Part[]> {
-  const clauses = sentence.split(CLAUSES).filter((clause) => clause.trim())
+  const clauses = sentence.split(CLAUSES).flatMap((clause) => clause.trim() || [])
+  if (ABOUT_THINGS.test(sentence) && (clauses.length < 2 || sentence.endsWith('?'))) {
+    const whole = await judge(sentence)
+    return [{ ...whole, tool: 'talk', chance: 1, topic: whole.tool === 'talk' ? whole.topic : 'facts' }]
+  }
   if (clauses.length < 2) return partsOf(sentence)
-  const [whole, ...parts] = await Promise.all([judge(sentence), ...clauses.map(partsOf)])
-  // "Shake it off, that's what my mum always says" asks for nothing, "I love this song, dance with me" does.
-  return isRemark(whole) && !parts.at(-1)?.some(isWish) ? [whole] : parts.flat()
+  const asking = clauses.filter((clause) => !REASON.test(clause))
+  const [whole, ...parts] = await Promise.all([judge(sentence), ...asking.map(partsOf)])
+  // "Shake it off, that's what my mum always says" asks for nothing, "do a handstand, my kids are watching" does.
+  const isTold =
+    isRemark(whole) && (clauses.some((clause) => QUOTED.test(clause)) || !parts.flat().some(isWish))
+  return isTold || parts.length === 0 ? [whole] : parts.flat()
 }
 
 /** A clause as it is, or the wishes in it if there are several. */
@@ -117,16 +145,25 @@ async function dressedFirst(line: string): Promise<readonly Part[] | null> {
   return dressed.tool === 'motion' || dressed.tool === 'pose' ? [dress, dressed] : null
 }
 
+/** In the order in which they are to be done. */
+function inTurn(orders: readonly Order[]): readonly Order[] {
+  const turnOf = ({ line }: Order) => Number(BEFORE.test(line)) - Number(FIRST.test(line))
+  return orders.toSorted((a, b) => turnOf(a) - turnOf(b))
+}
+
 /** Orders that are one when they follow on each other: one look, one pose, and the photo of a pose. */
 function joined(orders: readonly Order[], said: string): readonly Order[] {
   const all: Order[] = []
   for (const { tool, line } of orders) {
     const last = all.at(-1)
-    const isSame = last?.tool === tool && (tool === 'look' || tool === 'pose' || tool === 'photo')
+    const isSame =
+      (last?.tool === tool && (tool === 'look' || tool === 'pose' || tool === 'photo')) ||
+      // "You'd look cute in a miniskirt, try one".
+      (last?.tool === 'look' && tool === 'other')
     if (last && (isSame || (last.tool === 'pose' && tool === 'photo'))) {
       const from = said.indexOf(last.line)
       const to = said.indexOf(line, from) + line.length
-      all[all.length - 1] = { tool, line: said.slice(from, to) }
+      all[all.length - 1] = { tool: isSame ? last.tool : tool, line: said.slice(from, to) }
     } else all.push({ tool, line })
   }
   return all

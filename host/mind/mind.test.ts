@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { likeliest, Mind } from './mind'
+import { spelledRight } from './spelling'
 
 const POSES = {
   options: {
@@ -29,3 +30,10 @@ it('shares its trust out among the options, kinds within their group', async () 
   expect([...chances.values()].reduce((sum, chance) => sum + chance)).toBeCloseTo(1)
   expect(likeliest(chances)[0]).toBe('move near')
 })
+
+it.each([
+  ['knele down and streach your amrs', 'kneel down and stretch your arms'],
+  ['take them out, dear, if the shoe fits', 'take them out, dear, if the shoe fits'],
+])('mends slips, and no common word: "%s"', async (typed, line) =>
+  expect(await spelledRight(typed)).toBe(line),
+)

@@ -14,7 +14,8 @@ export const wantsOf = async (line: string): Promise<Chances> =>
   (await Mind.open()).chances(line, { options, examples })
 
 /** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
-export const CLAUSES = /(?:[,;.!?]+ (?:but )?(?!and|then)|[，。！？；]|再(?!来)|然后)/
+export const CLAUSES =
+  /(?:[,;.!?]+ (?:but )?(?!and|then)|[,;.!?]+(?=[\u4e00-\u9fff])|[，。！？；]|再(?!来)|然后)/
 
 /** The same for a line of several clauses, of which one is enough to want something. */
 export async function wantsIn(line: string): Promise<Chances> {

@@ -52,6 +52,7 @@ describe('after she has put on a red dress', () => {
     ["it's cold put a coat on", DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ['no earrings', DRESS.replace(', earrings', '')],
     ['不要耳环', DRESS.replace(', earrings', '')],
+    ['I want to see that dress on you, the green one', DRESS.replace('red', 'green')],
     ['the green one with boots', 'green v-neck dress, chocolate chain boots, earrings'],
     ['all white please', DRESS.replace('red', 'ivory')],
     // What she wore before comes back as it was.

@@ -37,7 +37,8 @@ const MAKEUP = phrases(
     'dye your hair|hair colou?r|colou?r your hair',
     `hairstyle|${HAIR_WORN}|${COLOUR} lips|(?:go|be|as a|look) (?:blonde?|brunette|redhead)`,
     `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,
-    '(?:take off|remove|put) (?:your|the|those) earrings|take (?:your|the|those) earrings off',
+    '(?:take (?:off|out)|remove|put) (?:your|the|those) earrings',
+    'tak(?:e|ing) (?:your|the|those) earrings (?:off|out)',
   ),
 )
 

@@ -112,6 +112,7 @@ describe('looks', () => {
     ['make your hair silver', 'Ash hair', { 'texture:hair': 'sarah-original/hair-021' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
+    ['take out those earrings', 'No earrings', { accessory: 'none' }],
     ['take off your makeup', 'No makeup', { 'texture:skin': 'sarah-original/skin-001' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
     if (title === 'No earrings') await ask('put on earrings')

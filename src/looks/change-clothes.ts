@@ -170,7 +170,8 @@ function readAsked(
   const painted = all ? garments : meant ? [meant] : []
   const words = isColour
     ? painted.map(({ label }) => `${on} ${label}`).join(' and ')
-    : on.replace(/\bone\b/, meant?.label ?? '')
+    : // "That dress, the green one" has named it already.
+      on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   const request = readRequest(rules, words)
   const others = kindsIn(other)
   const exchanged = others.map((kind) => ({

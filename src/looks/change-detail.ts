@@ -20,7 +20,10 @@ export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|ever
 const PUT_ON = /穿/
 
 /** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
-const WITHOUT = 'off|remove|without|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)'
+const WITHOUT = [
+  'off|remove|without|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)',
+  '|tak(?:e|ing) (?:[\\w-]+ ){0,3}?out',
+].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
 const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok\w+ eyes?)\b|妆|口红|素颜/i

@@ -57,7 +57,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'skirt',
     say: 'a skirt',
-    en: 'skirts?',
+    en: '(?:mini|midi|maxi)?skirts?',
     zh: '短裙|长裙|半身裙',
     label: /\bskirt\b/i,
     near: ['dress'],
