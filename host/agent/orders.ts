@@ -43,28 +43,33 @@ export interface Heard {
 
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
 const AND =
-  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) |(?=[给跟]我[讲说]|陪我聊)/i
+  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) | (?=(?:after|before) you\b)|(?=[给跟]我[讲说]|陪我聊)/i
 const SENTENCES = /(?<=[.!?;。！？；])\s*/
 /** "Dance in a red dress": she dresses first. */
 const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
 
 /** "Clap for me, but put a dress on first", "before you dance, put on a skirt". */
-const FIRST = /(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
+const FIRST = /^after you\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
 const BEFORE = /^before you\b/i
 
 /** Why something is asked for; by itself it would sound like a wish: "have a seat, you've been on your feet all day". */
 const REASON =
   /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|(?:半天|一天|很久|好久)了$/i
-/** Then a clause like an order only repeats what people say. */
+/** Then a clause like an order only repeats what people say: "if the shoe fits, wear it". */
 const QUOTED =
-  /^that's what\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
+  /^if\b|^that(?:'s| is| was) (?:what|my|our)\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
+
+/** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
+const DRESS =
+  /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
 
 /** Asks about things as such, and not about hers: "what's the difference between a coat and a jacket?" */
 const ABOUT_THINGS = new RegExp(
   [
-    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are)|why|is|are|does|did",
+    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are|\\w+[^s]s)|why|is|are|does|did",
     '|do (?:people|they|we|i|men|women)|how (?:do|does|did|is|are|many|much|long|old))\\b',
     '(?!.*\\b(?:you|your|yours|yourself|me|there|it|this|that|these|those|else|next)\\b)',
+    '|^[^你]*(?:有什么(?:区别|不同|差别)|是什么意思)',
   ].join(''),
   'i',
 )
@@ -79,6 +84,7 @@ const REMARKS: ReadonlySet<string> = new Set(
 const SURE = 0.6
 /** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
 const TOLD = 0.5
+const CLEAR = 0.3
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
@@ -89,6 +95,8 @@ interface Part {
   /** How sure that is. */
   readonly chance: number
   readonly topic: string
+  /** Whether it is about that topic, and not just nearer to it than to others. */
+  readonly isClear: boolean
 }
 
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
@@ -106,22 +114,39 @@ export async function hear(line: string): Promise<Heard> {
 
 const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
 const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
-const wantsWords = ({ tool, chance, topic }: Part) => tool === 'talk' && chance >= SURE && !REMARKS.has(topic)
+const wantsWords = ({ tool, chance, topic, isClear }: Part) =>
+  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic)
 
 /** The wishes in a sentence if there are any, or what it is as a whole. */
 async function wishesIn(sentence: string): Promise<readonly Part[]> {
   const clauses = sentence.split(CLAUSES).flatMap((clause) => clause.trim() || [])
   if (ABOUT_THINGS.test(sentence) && (clauses.length < 2 || sentence.endsWith('?'))) {
     const whole = await judge(sentence)
-    return [{ ...whole, tool: 'talk', chance: 1, topic: whole.tool === 'talk' ? whole.topic : 'facts' }]
+    return [
+      {
+        ...whole,
+        tool: 'talk',
+        chance: 1,
+        isClear: true,
+        topic: whole.tool === 'talk' ? whole.topic : 'facts',
+      },
+    ]
   }
   if (clauses.length < 2) return partsOf(sentence)
   const asking = clauses.filter((clause) => !REASON.test(clause))
   const [whole, ...parts] = await Promise.all([judge(sentence), ...asking.map(partsOf)])
-  // "Shake it off, that's what my mum always says" asks for nothing, "do a handstand, my kids are watching" does.
-  const isTold =
-    isRemark(whole) && (clauses.some((clause) => QUOTED.test(clause)) || !parts.flat().some(isWish))
-  return isTold || parts.length === 0 ? [whole] : parts.flat()
+  return parts.length === 0 || (isRemark(whole) && !asksAmong(parts.flat(), clauses)) ? [whole] : parts.flat()
+}
+
+/**
+ * Whether clauses that sound like a remark together ask for something all the same. "Do a handstand, my kids are
+ * watching" does, "shake it off, that's what my mum always says" and "my trainer goes jump, squat, I was dying" don't.
+ */
+function asksAmong(parts: readonly Part[], clauses: readonly string[]): boolean {
+  if (clauses.some((clause) => QUOTED.test(clause))) return false
+  const asks = (part: Part) => isWish(part) && (part.tool !== 'look' || DRESS.test(part.line))
+  const told = parts.findIndex((part) => isRemark(part) && part.topic === 'news')
+  return asks(parts.at(-1)!) || parts.slice(0, told < 0 ? parts.length : told).some(asks)
 }
 
 /** A clause as it is, or the wishes in it if there are several. */
@@ -156,6 +181,8 @@ function joined(orders: readonly Order[], said: string): readonly Order[] {
   const all: Order[] = []
   for (const { tool, line } of orders) {
     const last = all.at(-1)
+    // "Get down on one knee and stay there".
+    if (last?.tool === 'pose' && tool === 'stop') continue
     const isSame =
       (last?.tool === tool && (tool === 'look' || tool === 'pose' || tool === 'photo')) ||
       // "You'd look cute in a miniskirt, try one".
@@ -173,8 +200,8 @@ async function judge(said: string): Promise<Part> {
   const line = said.trim()
   const wants = await wantsOf(line)
   const [tool, chance] = likeliest(grouped(wants, toolOf))
-  const [topic] = likeliest(new Map([...wants].filter(([want]) => toolOf(want) === 'talk')))
-  return { line, tool, chance, topic: topic.replace('chat ', '') }
+  const [topic, likely] = likeliest(new Map([...wants].filter(([want]) => toolOf(want) === 'talk')))
+  return { line, tool, chance, topic: topic.replace('chat ', ''), isClear: likely > CLEAR }
 }
 
 function toolOf(want: string): Tool | 'talk' {
