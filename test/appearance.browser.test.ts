@@ -350,6 +350,10 @@ it('comes in her usual look when neither the clothes she wore last nor the store
   })
   // The app goes on keeping the coat.
   expect((await late.messages()).filter(({ selection }) => selection)).toEqual([])
+  // Also when she is asked for something else meanwhile.
+  await late.call('look', 'lighting', 'studio')
+  const kept = async () => (await late.messages()).findLast(({ selection }) => selection)
+  expect(await kept()).toMatchObject({ selection: { outfit: 'coat', lighting: 'studio' } })
   const heard = (await late.messages()).length
   await late.page.evaluate(() => (window as unknown as { answerAll(): void }).answerAll())
   await expect

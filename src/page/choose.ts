@@ -1,5 +1,6 @@
 import { HAND_KEYS, isHeld, type LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { ProposedLook } from './address'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
@@ -115,11 +116,40 @@ export function resetLook(page: Page): boolean {
 
 /** Lets the app keep her look; it comes back with the page's address. */
 export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
-  // These belong to the phone, not to the look.
-  const { performance: _performance, playTransitions: _transitions, followCursor: _cursor, ...kept } = look
-  const selection = { ...missingColours(page, page.avatar), ...kept }
+  const selection = { ...missingColours(page, page.avatar), ...withoutStandIn(page, lookOf(look)) }
   page.kept = selection
   post('look', { selection, catalogue: page.studios.catalogue() })
+}
+
+/** Without what belongs to the phone. */
+function lookOf(selection: LookSelection): ProposedLook {
+  const {
+    performance: _performance,
+    playTransitions: _transitions,
+    followCursor: _cursor,
+    ...look
+  } = selection
+  return { ...look }
+}
+
+/**
+ * Who couldn't come in her kept clothes sits down: the seat is kept, and so are those clothes. With the next ones that
+ * are chosen they are given up.
+ */
+function withoutStandIn(page: Page, worn: ProposedLook): ProposedLook {
+  if (!page.standIn) return worn
+  const before = lookOf(page.standIn)
+  const changed = Object.keys({ ...before, ...worn }).filter((key) => before[key] !== worn[key])
+  if (changed.some((key) => key === 'garments' || CLOTHES.test(key))) {
+    page.standIn = null
+    return worn
+  }
+  const kept: Record<string, unknown> = { ...(page.kept ?? page.usualLook) }
+  for (const key of changed) {
+    if (worn[key] === undefined) delete kept[key]
+    else kept[key] = worn[key]
+  }
+  return kept
 }
 
 /**

@@ -113,10 +113,12 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   const isWhole = comes && !(kept && Object.keys(missingColours(page, avatar)).length > 0)
   if (!isWhole) tellUser('Her last look could not be loaded')
   if (comes) return
-  if (kept && (await wears(page, avatar, page.usualLook))) return
-  // What she came in is here, or she wouldn't have loaded.
-  if (avatar.options) page.wear(avatar.options, {})
-  await avatar.resources?.update(page.quality, avatar.height, true)
+  if (!kept || !(await wears(page, avatar, page.usualLook))) {
+    // What she came in is here, or she wouldn't have loaded.
+    if (avatar.options) page.wear(avatar.options, {})
+    await avatar.resources?.update(page.quality, avatar.height, true)
+  }
+  page.standIn = avatar.options?.selection ?? null
 }
 
 /** Puts a look on her. False when a file of it can't be had. */
