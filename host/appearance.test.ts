@@ -180,3 +180,17 @@ it('tells how a download goes, and what became of it', async () => {
   expect(await steps()).toEqual([{ error: 'The link answered 410.' }])
   expect(await packs()).toHaveLength(1)
 })
+
+it('starts with a torn list of packs, and keeps all that it may have named', async () => {
+  await upload(archive())
+  const [pack] = await packs()
+  const folder = join(data, 'appearance', 'sarah')
+  await writeFile(join(folder, 'index.json'), '{"version":1,"pa')
+  await host.close()
+  for (let starts = 0; starts < 2; starts++) {
+    host = await startHost({ port: 0, data, characters: data, fetch: async () => link.answer() })
+    expect(await packs()).toEqual([])
+    if (starts === 0) await host.close()
+  }
+  expect(await readdir(folder)).toContain(pack.at.split('/').at(-2))
+})

@@ -25,6 +25,7 @@ const LARGEST_ARCHIVE = 256 * MB
 const LARGEST_PACKS = 512 * MB
 const LARGEST_INDEX = 1 * MB
 const INDEX = 'index.json'
+const DAMAGED = 'index-damaged-'
 
 /**
  * The appearance packs of a desktop's characters, those that came with them and those that the user
@@ -44,12 +45,25 @@ export class AppearanceShelf {
   async sweep(): Promise<void> {
     const entries = await readdir(this.folder, { withFileTypes: true }).catch(() => [])
     for (const { name: slug } of entries.filter((entry) => entry.isDirectory())) {
+      const names = await readdir(join(this.folder, slug))
+      // With its list mended all of it counts again.
+      if (names.some((name) => name.startsWith(DAMAGED)) || !(await this.isSound(slug))) continue
       const { packs } = await this.kept(slug)
       const kept = new Set([INDEX, ...packs.map(({ directory }) => directory)])
-      for (const name of await readdir(join(this.folder, slug))) {
+      for (const name of names) {
         if (!kept.has(name)) await rm(join(this.folder, slug, name), { recursive: true })
       }
     }
+  }
+
+  /** Whether the list of what was installed can be read. One that can't is kept aside, and she goes on without. */
+  private async isSound(slug: string): Promise<boolean> {
+    const kept = await this.kept(slug).catch(() => null)
+    if (Array.isArray(kept?.packs)) return true
+    const aside = join(this.folder, slug, `${DAMAGED}${Date.now()}.json`)
+    await rename(join(this.folder, slug, INDEX), aside)
+    console.error(`The list of packs installed for ${slug} can't be read. It is still in ${aside}`)
+    return false
   }
 
   /** The index of all packs of a character; `address` is where their folders are served. */

@@ -118,8 +118,9 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
     }
     if (pathname === '/host/agent') {
       const { line, situation } = call
-      if (!isRecord(situation)) return refuse(response, 400)
-      return sendJson(response, await think(String(line), situation as unknown as Situation))
+      const isWhole = isRecord(situation) && Array.isArray(situation.thoughts)
+      if (typeof line !== 'string' || !isWhole) return refuse(response, 400)
+      return sendJson(response, await think(line, situation as unknown as Situation))
     }
     if (pathname === '/host/pose') {
       const { prompt, asks } = call

@@ -130,6 +130,7 @@ it.each([
   ['my goldfish passed away', /^I’m so sorry/],
   ['给我讲个笑话吧', /哈哈哈/],
   ['say I am here', /^I am here$/],
+  ['say before the call', /^Before the call$/],
 ])('answers "%s"', async (line, answer) => expect((await hears(line)).say).toMatch(answer))
 
 const DANCES = { ...MENU, clips: [...MENU.clips, clip('hip-hop-dance', 'Hip hop', 'Dance')] }

@@ -49,6 +49,8 @@ const TASKS: Readonly<Record<string, Thought['task']>> = { facts: 'search', task
 const MORE_OF: ReadonlySet<string> = new Set(['joke', 'story'])
 /** What comes before the words that she is to say. */
 const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
+/** Whatever the words may be about. "Say something nice" leaves them to her. */
+const SAY_THIS = /^(?:please )?(?:say|repeat)\b(?! (?:some|any)thing\b)/i
 
 /**
  * Stands in for the app's agent and its voice model: what she says to a line, and what she does. It chooses from what
@@ -60,7 +62,8 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const lang = langOf(line)
   const [order] = orders
   if (!order) {
-    if (topic === 'say' && SAY.test(line)) return { ...NOTHING, say: capital(line.replace(SAY, '')) }
+    if ((topic === 'say' || SAY_THIS.test(line)) && SAY.test(line))
+      return { ...NOTHING, say: capital(line.replace(SAY, '')) }
     const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
     return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, situation, lang)
   }
