@@ -54,7 +54,7 @@ const BEFORE = /^before you\b/i
 
 /** Why something is asked for; by itself it would sound like a wish: "have a seat, you've been on your feet all day". */
 const REASON =
-  /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|(?:半天|一天|很久|好久)了$/i
+  /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|^(?:you|he|she|they)(?:'re|'s| are| is) \w+ing\b|(?:半天|一天|很久|好久)了$/i
 /** Then a clause like an order only repeats what people say: "if the shoe fits, wear it". */
 const QUOTED =
   /^if\b|^that(?:'s| is| was) (?:what|my|our)\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
@@ -128,7 +128,7 @@ async function wishesIn(sentence: string): Promise<readonly Part[]> {
         tool: 'talk',
         chance: 1,
         isClear: true,
-        topic: whole.tool === 'talk' ? whole.topic : 'facts',
+        topic: whole.isClear ? whole.topic : 'facts',
       },
     ]
   }

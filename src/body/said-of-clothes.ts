@@ -155,6 +155,8 @@ const textOf = (words: readonly Word[], ...parts: readonly WordKind[]) =>
     .map(({ text }) => text)
     .join(' ')
 
+const MAKE = /^(?:make|turn|paint|dye|add|throw|give)$/
+
 function modeOf(phrase: Phrase, before: Mode): Mode {
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
   if (has('keep')) return 'stays'
@@ -175,7 +177,9 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   // "Nice dress" praises one, "a nice dress" asks for one.
   if (has('good')) return has('article') && !has('is', 'i') ? 'on' : 'told'
   if (has('is', 'i') || (has('asks') && !has('it'))) return 'told'
-  return phrase.link === 'and' && !has('article') ? before : 'on'
+  // "Lose the earrings and the coat" takes both off, "lose the earrings and make the coat red" doesn't.
+  const isOwn = has('article') || phrase.words.some(({ text }) => MAKE.test(text))
+  return phrase.link === 'and' && !isOwn ? before : 'on'
 }
 
 /** "Swap the heels for sandals": what comes after it takes the place of what comes before. */
