@@ -36,7 +36,7 @@ function insert(meaning: QueuedGesture[], entry: QueuedGesture): void {
 }
 
 /** When a gesture begins to fall. */
-export function endOf({ gesture, t1, apex, hold }: QueuedGesture): number {
+export function endOf({ gesture, t1, apex, hold }: GestureEntry): number {
   const end = Math.min(t1, apex + (hold ?? gesturePlace(gesture)?.hold ?? 1.5))
   return gesture === 'count' ? Math.max(end, apex + COUNT.hold) : end
 }

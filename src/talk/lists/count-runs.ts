@@ -1,3 +1,4 @@
+import { isPronoun } from './english-chinese-lists'
 import { numberOf, spotOf } from './lex-markers'
 import { perLanguage, scriptIds } from './list-languages'
 import { digits } from './list-marker'
@@ -73,7 +74,7 @@ function numberWords(text: string): RunNumber[] {
     add(index + edge.length, figure.length, digits(figure) ?? 0, true)
   }
   for (const { 0: word, index } of text.matchAll(english)) {
-    add(index, word.length, ENGLISH.indexOf(word.toLowerCase()) + 1)
+    if (!isPronoun(text, index)) add(index, word.length, ENGLISH.indexOf(word.toLowerCase()) + 1)
   }
   return [...words.values()].sort((a, b) => a.at - b.at)
 }

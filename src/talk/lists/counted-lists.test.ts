@@ -55,6 +55,7 @@ it.each([
   ['Mi cuarto consejo es dormir más.', '4'],
   ['O quarto passo é dormir bem.', '4'],
   ['Une seconde raison est la santé.', '2'],
+  ['First, read. And the second one is to sleep.', '1 2'],
 ])('%s shows %s', (text, number) => expect(counts(text)).toBe(number))
 
 it('tells French by its small words from Spanish', () => {

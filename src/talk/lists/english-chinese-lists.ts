@@ -12,6 +12,16 @@ export const ONE_TO_TEN = NUMBERS.join('|')
 /** As a Chinese ordinal or amount is written. */
 export const COUNT = `(?:[${NUMERALS}两]{1,3}|\\d{1,2})`
 
+const pronounAfter = new RegExp(
+  `\\b(?:${ORDINALS.join('|')}|last|next|other|only|this|that|which|no|any|every|each|some)\\s*$`,
+  'iu',
+)
+
+/** Whether the next word from a character on is a "one" that counts nothing, as in "the fourth one". */
+export function isPronoun(text: string, at: number): boolean {
+  return /^\s*one\b/iu.test(text.slice(at, at + 8)) && pronounAfter.test(text.slice(Math.max(0, at - 12), at))
+}
+
 const NOUN_CN =
   '建议|意见|原因|理由|方面|方法|步骤|事情|事|要点|问题|办法|好处|原则|技巧|因素|目标|部分|想法|注意事项|特点|优点|缺点|重点|习惯|秘诀|阶段|点'
 const NOUN_EN =
@@ -21,6 +31,9 @@ const NOUN_LAST = 'one|thing|point|step|tip|idea|reason|option|rule|question|way
 /** What a clause may open with before its list word. */
 const LEAD = '\\s*(?:(?:and|so|now|okay|ok|well|also)[\\s,]+|(?:那么|好|而|那|嗯|还有|另外|接下来)[，,\\s]*)?'
 const AND = '\\s*(?:and\\s+)?'
+
+/** "Also at the weekend" adds to an item; it is none of its own. */
+const PLACING = 'after|as|at|because|before|by|during|for|from|if|in|on|to|when|while|with|without'
 
 /** What makes of 第 a day, a time or a floor instead of an item. A numeral here means that the number goes on. */
 const NO_ITEM = `[次天名年眼时期代届手季集章页位层排行秒分号批轮场周月声句课节部本张任${NUMERALS}]|印象`
@@ -77,7 +90,7 @@ const RULES: readonly Rule[] = [
   en('last', `^(${AND}(?:(?:the|my)\\s+)?)(last)(?:\\s*[,:]|\\s+(?:${NOUN_LAST})\\b)`, { within: true }),
   en(
     'next',
-    `^(${AND})(then|next|also|another|plus|after that|besides|on top of that|the next one|the other one)\\b`,
+    `^(${AND})(then|next|also(?!\\s+(?:${PLACING})\\b)|another|plus|after that|besides|on top of that|the next one|the other one)\\b`,
     { within: true, weak: true },
   ),
   cn('next', '^(\\s*)(然后|接着|接下来|另外|此外|还有|再者|再就是)', { within: true, weak: true }),
@@ -115,6 +128,7 @@ const notAfter = new RegExp(
 )
 const notBefore = /(?:^|\W)(?:at|a|one|per|each|every|split|in\s+a)\s+$/iu
 const leadOnly = new RegExp(`^${LEAD}$`, 'iu')
+const leadAndArticle = new RegExp(`^${LEAD}(?:the|my)\\s+$`, 'iu')
 const listNoun = /^\s+(?:thing|point|reason|step|one|tip|idea|option|rule|part|question|way|lesson)\b/iu
 
 /** The first English ordinal that is no time, place, date or moment. */
@@ -122,7 +136,9 @@ function ordinalMarker(text: string): FoundMarker | null {
   for (const { 0: word, index: at } of text.matchAll(ordinal)) {
     const after = text.slice(at + word.length, at + word.length + 40)
     if (notAfter.test(after) || notBefore.test(text.slice(Math.max(0, at - 40), at))) continue
-    const strong = leadOnly.test(text.slice(0, at)) || listNoun.test(after)
+    const before = text.slice(0, at)
+    const told = /^\s+is\b/iu.test(after) && leadAndArticle.test(before)
+    const strong = told || leadOnly.test(before) || listNoun.test(after)
     return { kind: 'item', n: valueSaid(word), at, len: word.length, strong, within: false, sure: false }
   }
   return null

@@ -201,9 +201,9 @@ export function canLink(
   return !!a && !!b && b.t0 - a.t1 <= LINK.span && b.apex > a.apex && silence <= LINK.pause
 }
 
-/** Holds count `a` up until count `b` peaks, on the same hand. */
+/** Holds count `a` up until count `b` peaks, on the same hand. Any longer, and it would show again after `b`. */
 export function link<T extends TimedGesture>(a: T, b: TimedGesture): T {
-  a.t1 = Math.max(a.t1, b.apex)
+  a.t1 = b.apex
   a.hold = a.t1 - a.apex
   if (a.side) b.side = a.side
   return a

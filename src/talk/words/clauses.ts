@@ -49,7 +49,7 @@ const ITEM_START = new RegExp(
     '首先|其次|最后',
     `其[${NUMERALS}][是，、,：:\\s]`,
     `[${NUMERALS}]是`,
-    `(?:and\\s+)?(?:(?:first|second|third|fourth|fifth)(?:ly)?|sixth|seventh|eighth|ninth|tenth|lastly|finally|number\\s+(?:${ONE_TO_TEN}|\\d{1,2}))\\b`,
+    `(?:and\\s+)?(?:the\\s+)?(?:(?:first|second|third|fourth|fifth)(?:ly)?|sixth|seventh|eighth|ninth|tenth|lastly|finally|number\\s+(?:${ONE_TO_TEN}|\\d{1,2}))\\b`,
   ].join('|')})`,
   'iu',
 )

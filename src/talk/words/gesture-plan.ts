@@ -20,7 +20,7 @@ export interface CountedList {
   since: number
   /** The hand she counts on. */
   side: 'l' | 'r'
-  /** How many items were announced; 0 for none. */
+  /** How many items it has, once she has said so or come to the last one; 0 until then. */
   total: number
   /** The decision service takes it for a list, too. */
   confirmed: boolean
@@ -61,8 +61,15 @@ export function newList(side: 'l' | 'r' = 'r'): CountedList {
   return { n: 0, since: 9, side, total: 0, confirmed: false }
 }
 
-/** A list never ends; it fades as clauses pass without a count. */
-export function listState({ n, since, total, confirmed }: CountedList): ListStanding {
+/** Whether she has counted as many items as the list has. */
+export function isComplete({ n, total }: CountedList): boolean {
+  return total > 0 && n >= total
+}
+
+/** A list whose length nobody knows never ends; it fades as clauses pass without a count. */
+export function listState(list: CountedList): ListStanding {
+  if (isComplete(list)) return { near: false, open: false, sure: false }
+  const { n, since, total, confirmed } = list
   const near = since < LIST.near
   const announced = total > n && since < LIST.announced
   const open = near || (n > 0 && since < LIST.open) || announced
@@ -103,12 +110,13 @@ export function planClause(text: string, options: PlanOptions = {}): ClauseGestu
     list.since++
     return { gesture: chosen ?? localGesture(text, { index, listing: near, langs }) }
   }
+  const follows = list.n > 0 && near && marker.n === list.n + 1
   return {
     gesture: 'count',
     count: count(list, marker),
     side: list.side,
     marker: { at: marker.at, len: marker.len, strong: marker.strong, kind: marker.kind },
-    ...(!marker.strong && !sure && !counted && { unsure: true }),
+    ...(!marker.strong && !sure && !counted && !follows && { unsure: true }),
   }
 }
 
@@ -117,7 +125,7 @@ function count(list: CountedList, marker: ListMarker): number {
   const shown = localIndex(marker, list)
   const announces = marker.kind === 'announce'
   list.n = announces ? 0 : shown
-  if (announces) list.total = shown
+  if (announces || marker.kind === 'last') list.total = shown
   list.since = 0
   return shown
 }

@@ -1,6 +1,8 @@
 import type { Side } from '../../skeleton/sides'
 import type { GestureEntry } from '../gestures/gesture-entry'
+import { endOf } from '../gestures/gesture-queue'
 import { isGesture } from '../gestures/meaning-gestures'
+import { isPronoun } from '../lists/english-chinese-lists'
 import { type Languages, languagesOf } from '../lists/list-languages'
 import type { ListMarker } from '../lists/list-marker'
 import { listMarker } from '../lists/list-markers'
@@ -9,6 +11,8 @@ import { type Clause, clauses, wordsOf } from './clauses'
 import {
   type CountedList,
   type GestureAnswer,
+  isComplete,
+  LIST,
   listCandidate,
   listState,
   localIndex,
@@ -36,8 +40,8 @@ const CLAUSE = Object.freeze({
   shortest: 0.6,
   /** How far into it the gesture peaks. */
   apex: 0.35,
-  /** What she still says goes on for at least so long after each word: the next one may come with its sound. */
-  goesOn: 0.9,
+  /** What she still says goes on for so long after each word: the next one may come after a pause, and late. */
+  goesOn: 1.2,
   /** A hand that is told late has this long for its way. */
   rise: 0.4,
 })
@@ -49,6 +53,8 @@ const LANGUAGE = 600
 const BACK = 8
 
 const ENDED = /[,;:.!?。！？，；：、،؛؟।\n]\s*$/u
+/** From an item's number to the end of its sentence. A mark right after the number, as in "Third.", ends nothing. */
+const ITEM = /^[^\p{L}\p{N}]*[\p{L}\p{N}](?:[^.!?。！？؟।\n]|\.(?!\s|$))*(?:[!?。！？؟।\n]|\.(?=\s|$))/u
 
 /** A list that she counts, with the last count placed: the talk layer's own copy where it has one. */
 export interface Counting {
@@ -63,8 +69,10 @@ interface LiveTurn extends Counting {
   doneAt: number
   /** Where reading begins: from its start each time, a long reply took ever longer. */
   from: number
-  /** A clause that was counted before it was complete. */
-  early: { start: number; end: number; readonly entry: GestureEntry } | null
+  /** Where a clause starts that surely counts, and had its gesture before it was complete. */
+  early: number | null
+  /** The character after the last number counted, and whether that surely belongs to a list. */
+  item: { readonly at: number; readonly sure: boolean } | null
   timing: SpeechTiming | null
   /** A text that ends on a number word and may go on, and when that word has been said. */
   tail: { readonly text: string; readonly at: number } | null
@@ -80,6 +88,7 @@ const newTurn = (name: string, side: Side): LiveTurn => ({
   doneAt: 0,
   from: 0,
   early: null,
+  item: null,
   timing: null,
   tail: null,
   segment: null,
@@ -120,15 +129,18 @@ export class LiveWords {
     const langs = languagesOf(text.slice(-LANGUAGE))
     // An English sentence says nothing against the language of those before.
     if (langs && (langs.size > 0 || !turn.langs)) turn.langs = langs
-    this.read(text, place?.final === true)
+    const final = place?.final === true
+    this.read(text, final)
+    // A final text has no new words.
+    if (!final) this.holdCount(text)
   }
 
-  /** A text that waited on its number word long enough is complete. */
+  /** A number word that was waited on long enough counts. Its clause may still go on, as in "the fourth one". */
   tick(): void {
     const { tail } = this.turn
     if (!tail || this.feed.now() - tail.at < LIVE_COUNT.tail) return
     this.turn.tail = null
-    this.read(tail.text, true)
+    this.read(tail.text, false, true)
   }
 
   /** Another turn: a fresh one, unless the same segment of her speech goes on into it after an interjection. */
@@ -139,31 +151,26 @@ export class LiveWords {
       return
     }
     const shift = place.base - turn.base
-    const early = turn.early && {
-      ...turn.early,
-      start: turn.early.start + shift,
-      end: turn.early.end + shift,
-    }
+    const early = turn.early === null ? null : turn.early + shift
+    const item = turn.item && { ...turn.item, at: Math.max(0, turn.item.at + shift) }
     const doneAt = Math.max(0, turn.doneAt + shift)
     const from = Math.max(0, turn.from + shift)
-    this.turn = { ...turn, name, doneAt, from, early, timing: null, tail: null }
+    this.turn = { ...turn, name, doneAt, from, early, item, timing: null, tail: null }
   }
 
-  private read(text: string, final: boolean): void {
+  private read(text: string, final: boolean, waited = false): void {
     const { turn } = this
-    const ended = final || ENDED.test(text)
+    const ended = final || waited || ENDED.test(text)
     const said = this.cut(text)
     said.forEach((clause, index) => {
-      if (clause.start < turn.doneAt) {
-        this.grow(clause)
-        return
-      }
-      const open = index === said.length - 1 && !final && (!ended || wordsOf(clause.text) < SHORT)
+      if (clause.start < turn.doneAt) return
+      const short = wordsOf(clause.text) < SHORT
+      const open = index === said.length - 1 && !final && (!ended || waited || short)
       if (open && !this.countsAlready(clause, text, ended)) return
       const first = turn.doneAt === 0
       turn.doneAt = clause.end
-      const entry = this.liveClause(clause, first, text)
-      turn.early = open && entry ? { start: clause.start, end: clause.end, entry } : null
+      this.liveClause(clause, first, text)
+      turn.early = open && turn.last?.strong ? clause.start : null
     })
     const done = said.filter(({ end }) => end <= turn.doneAt)
     if (done.length > BACK) turn.from = done[done.length - BACK].start
@@ -180,20 +187,36 @@ export class LiveWords {
       }))
     const said = cutFrom(from)
     const across = said.find(({ start, end }) => start < doneAt && end > doneAt)
-    if (!across || across.start === early?.start) return said
+    if (!across || across.start === early || isPronoun(text, doneAt)) return said
     // A short clause had its gesture, and now counts as the beginning of the words after it. Those are still new.
     return cutFrom(doneAt)
   }
 
-  /** A clause that was counted early has more words now. */
-  private grow({ start, end, text }: Clause): void {
-    const { early } = this.turn
-    if (!early || early.start !== start || end <= early.end) return
-    early.end = end
-    const { entry } = early
-    // A hand that sank between two words would spring back with the next one.
-    entry.t1 = Math.max(entry.t1, entry.t0 + speechSeconds(text), this.feed.now() + CLAUSE.goesOn)
-    entry.hold = entry.t1 - entry.apex
+  /**
+   * More words came: the number of the item that they belong to stays up. A hand that sank between two of them
+   * would spring back with the next item.
+   */
+  private holdCount(text: string): void {
+    const { feed, turn } = this
+    const { last, item, list, timing } = turn
+    const now = feed.now()
+    if (!last || !item?.sure || endOf(last) < now) return
+    const said = Math.max(now, feed.clock.wordAt(text.length, timing) ?? now)
+    const sentence = ITEM.exec(text.slice(item.at))
+    if (sentence && isComplete(list)) last.t1 = Math.min(last.t1, said)
+    else if (!sentence || this.mayFollow(item.at + sentence[0].length)) {
+      last.t1 = Math.max(last.t1, said + CLAUSE.goesOn)
+    }
+    last.hold = last.t1 - last.apex
+  }
+
+  /** Whether the next item may still come after the last one's sentence, which ended at a character. */
+  private mayFollow(end: number): boolean {
+    const { list, doneAt } = this.turn
+    // She may explain an item before she comes to the next one that she announced.
+    if (list.n > 0 && list.total > list.n) return list.since < LIST.open
+    // Otherwise the sentence after it tells, once it has a gesture of its own.
+    return doneAt <= end
   }
 
   /** Whether an open clause already holds a whole list word. */
@@ -204,14 +227,16 @@ export class LiveWords {
     if (!marker) return false
     const atEnd = marker.at + marker.len >= text.length
     if (!atEnd || ended || marker.ends) return true
-    // A word that is still being said may yet be the first of "one day".
+    // A word that is still being said may yet be the first of "one day". Where words come late, so does the next.
     const now = this.feed.now()
-    turn.tail = { text: said, at: Math.max(now, this.feed.clock.wordAt(said.length, turn.timing) ?? now) }
+    const { startMs = 0, endMs = 0 } = turn.timing?.spans.at(-1) ?? {}
+    const next = now + (endMs - startMs) / 1000
+    turn.tail = { text: said, at: Math.max(next, this.feed.clock.wordAt(said.length, turn.timing) ?? now) }
     return false
   }
 
-  /** Places a clause's gesture; gives the count that grows with its clause. */
-  private liveClause(clause: Clause, first: boolean, said: string): GestureEntry | null {
+  /** Places a clause's gesture. */
+  private liveClause(clause: Clause, first: boolean, said: string): void {
     const { feed, turn } = this
     const { list, langs } = turn
     const { text, start, run } = clause
@@ -239,6 +264,9 @@ export class LiveWords {
       entry.count = plan.count
       entry.side = plan.side
       entry.strong = plan.marker?.strong === true || !plan.unsure
+      // "Then" goes on with a list only where there is one.
+      const sure = plan.marker?.kind === 'next' ? turn.item?.sure === true : entry.strong
+      turn.item = { at: start + at + (plan.marker?.len ?? 0), sure }
     }
     feed.talk()?.boundary(t0)
     if (entry.gesture === 'none') feed.talk()?.says(entry)
@@ -254,7 +282,6 @@ export class LiveWords {
       feed.questions.ask(text, context).then((answer) => this.take(answer, hint))
     } else if (feed.talk()?.motionChoices().length) feed.questions.ask(text, context)
     feed.rank(text, span, context)
-    return entry.strong && turn.last?.t0 === entry.t0 ? turn.last : null
   }
 
   /** What the decision service thinks of a clause, if it still comes in time. */

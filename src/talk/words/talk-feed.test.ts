@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import type { DecisionRequest, DecisionResult } from '../../companion/decisions'
 import type { AvatarTalk } from '../avatar-talk'
 import type { GestureEntry, QueuedGesture } from '../gestures/gesture-entry'
+import { COUNT, endOf } from '../gestures/gesture-queue'
 import { HerSpeech } from './her-speech'
 import { TalkFeed } from './talk-feed'
 
@@ -69,6 +70,34 @@ function say(turn: string, line: string, pace = 4): void {
   now += 2
   speech.tick()
   feed.tick()
+}
+
+/**
+ * What her fingers show one after the other while she says a line, "-" for a hand that sinks. Each word arrives so
+ * long ahead of its sound; at "…" she falls silent for a moment.
+ */
+function fingers(line: string, ahead: number): string {
+  const from = now + 1
+  let at = 0
+  const words = (line.match(/\s*\S+/g) ?? []).flatMap((word) => {
+    const start = at
+    at += word.includes('…') ? 1.4 : 0.066 * word.length
+    return word.includes('…') ? [] : { word, start, end: at }
+  })
+  feed.piece('line', new Float32Array(2400).fill(0.3), 24000, from)
+  const shown: string[] = []
+  for (const end = from + at + 3; now < end; now += 1 / 60) {
+    while (words.length > 0 && from + words[0].start - ahead <= now) {
+      const { word, start, end } = words.shift()!
+      speech.heard('1', word, 1000 * start, 1000 * end)
+    }
+    speech.tick()
+    feed.tick()
+    const up = counts().findLast((entry) => entry.apex - COUNT.quick <= now && now <= endOf(entry))
+    const number = `${up?.count ?? '-'}`
+    if (number !== (shown.at(-1) ?? '-')) shown.push(number)
+  }
+  return shown.join(' ')
 }
 
 const counts = () => queue.filter(({ gesture }) => gesture === 'count')
@@ -175,6 +204,23 @@ describe('her live words', () => {
       const [{ apex, hold, t1 }] = counts()
       if (i > 0) expect(Math.min(t1, apex + hold!)).toBeGreaterThan(now)
     })
+  })
+
+  it.each([-0.35, 0, 0.6])('hold each number until the next one, %s s ahead of their sound', (ahead) => {
+    const list =
+      'There are three things that help. The first is a fixed time, also at the weekend. ' +
+      'The second is a dark, cool room. It should really be quiet, too, if you ask me. ' +
+      'And third, leave your phone in the kitchen. After that, just leave it alone, my dear friend.'
+    expect(fingers(list, ahead)).toBe('3 1 2 3 -')
+  })
+
+  it.each([
+    'And the fourth one is the nicest, a cup of warm milk.',
+    'And the fourth … one is the nicest, a cup of warm milk.',
+    'And the last one, two hours before bed, is milk.',
+  ])('show no finger for a "one" that counts nothing: %s', (line) => {
+    const list = 'There are four things. First, sleep. Second, walk. Third, read a book.'
+    expect(fingers(`${list} ${line}`, -0.35)).toBe('4 1 2 3 4 -')
   })
 
   it('forget a number that the decision service takes back', async () => {

@@ -2,6 +2,7 @@ import type { AskInstinct } from '../../companion/decisions'
 import type { Side } from '../../skeleton/sides'
 import type { AvatarTalk } from '../avatar-talk'
 import type { GestureEntry } from '../gestures/gesture-entry'
+import { endOf } from '../gestures/gesture-queue'
 import { LiveTap, type VoiceOutput } from '../rhythm/live-tap'
 import { HeardRhythm, type RhythmEvent } from '../rhythm/rhythm-tracker'
 import { SpeechClock } from '../rhythm/speech-clock'
@@ -153,7 +154,8 @@ export class TalkFeed {
   place(counting: Counting, entries: readonly GestureEntry[], silence = 0): void {
     const { last } = counting
     const first = entries.find(({ gesture }) => gesture === 'count')
-    if (last && first && canLink(last, first, silence)) link(last, first)
+    // A hand that sinks already would spring back to the old number.
+    if (last && first && endOf(last) >= this.now() && canLink(last, first, silence)) link(last, first)
     const queued = this.options.talk()?.gestures(entries) ?? []
     entries.forEach((entry, i) => {
       // A later count holds up the one that really shows.
