@@ -137,6 +137,7 @@ const DANCES = { ...MENU, clips: [...MENU.clips, clip('hip-hop-dance', 'Hip hop'
 
 it.each([
   [['wave to everybody', 'do it again'], 'wave'],
+  [['blow me a kiss', 'and one for my brother', 'to grandma too'], 'blow-kiss'],
   [['dance for us', 'dance for us'], 'hip-hop-dance'],
   [['dance for us', 'a different one'], 'hip-hop-dance'],
   [['dance for us', 'another dance', 'the first one was better'], 'joyful-sway'],

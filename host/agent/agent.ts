@@ -5,7 +5,7 @@ import { announce } from './announce'
 import { answerTo, type Line, wordsFor } from './answers'
 import { ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
-import { hear, LEANING, type Tool } from './orders'
+import { type Heard, hear, LEANING, type Tool } from './orders'
 
 /** What the agent knows when a line comes. */
 export interface Situation {
@@ -52,13 +52,27 @@ const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
 /** Whatever the words may be about. "Say something nice" leaves them to her. */
 const SAY_THIS = /^(?:please )?(?:say|repeat)\b(?! (?:some|any)thing\b)/i
 
+/** "And one for my brother", after a kiss or a wave. */
+const FOR_ANOTHER = new RegExp(
+  [
+    '^(?:and |now |ok(?:ay)?,? )*(?:(?:one|another(?: one)?|the same)(?: more)? )?(?:for|to|at) ',
+    '(?:me|us|him|her|them|every(?:one|body)|dad|mum|mom|gran(?:ny|dma|dpa|dad)?|the (?:kids|boys|girls|others|baby)',
+    '|(?:my|our|his|her) (?!left|right)\\w+)(?: too| as well| now| please)*[.!?]*$',
+    '|^(?:也|再)?给[^，。]{1,6}[也再]?来?一[个次下]吧?[。！]?$',
+  ].join(''),
+  'i',
+)
+
 /**
  * Stands in for the app's agent and its voice model: what she says to a line, and what she does. It chooses from what
  * her page offers, and hands on the user's own words where a tool takes words.
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = await spelledRight(typed)
-  const { orders, topic } = await hear(line)
+  const isForAnother = situation.thoughts.at(-1)?.deeds.at(-1)?.tool === 'motion' && FOR_ANOTHER.test(line)
+  const { orders, topic }: Heard = isForAnother
+    ? { orders: [{ tool: 'again', line }], topic: '' }
+    : await hear(line)
   const lang = langOf(line)
   const [order] = orders
   if (!order) {
