@@ -73,6 +73,8 @@ export const gives = hand(WIDE, [0.12, 0.06, 0.95], [-0.06, 0.97, -0.1])
 export const shows = hand(WIDE, [0.38, 0.14, 0.9], [-0.2, 0.85, 0.15])
 /** At ease before her, the palm to the other hand. */
 export const ready = hand(LOOSE, [-0.32, 0.14, 0.93], [-0.85, 0.28, 0.15])
+/** Empty, out to the side from an elbow at her waist: "who knows". */
+export const empty = hand(WIDE, [0.62, 0.05, 0.78], [0.05, 0.98, -0.1], [0.1, -1, -0.45])
 /** Weighs something in the palm. */
 export const weighs = hand(LOOSE, [-0.22, 0.12, 0.95], [-0.35, 0.85, 0])
 /** Presses the matter down. */

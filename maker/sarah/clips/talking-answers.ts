@@ -228,8 +228,8 @@ export const SHRUG: ClipOf<Act> = {
       [
         0.65,
         {
-          left: g.offers(0.26, 1.11, 0.25),
-          right: g.offers(0.28, 1.13, 0.25),
+          left: g.empty(0.5, 1.1, 0.2),
+          right: g.empty(0.52, 1.12, 0.2),
           ...shrugs(17),
           head: { tilt: 12, pitch: -2 },
           spine: { pitch: -3 },
@@ -240,8 +240,8 @@ export const SHRUG: ClipOf<Act> = {
       [
         1.35,
         {
-          left: g.shows(0.31, 1.09, 0.2),
-          right: g.shows(0.33, 1.11, 0.2),
+          left: g.empty(0.54, 1.08, 0.18),
+          right: g.empty(0.56, 1.1, 0.18),
           ...shrugs(16),
           head: { tilt: 14, pitch: -3 },
         },
