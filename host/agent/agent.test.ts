@@ -108,6 +108,7 @@ it.each([
   'sit still, my teacher always said',
   'my trainer goes jump, squat, jump, I was dying',
   'if the cap fits, wear it',
+  'imagine, my boss wore a skirt to the office',
   'are boots warmer than shoes?',
   "what's the difference between a shirt and a blouse, really?",
   'I like your hair and your dress',

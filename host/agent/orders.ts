@@ -55,6 +55,9 @@ const BEFORE = /^before you\b/i
 /** Why something is asked for; by itself it would sound like a wish: "have a seat, you've been on your feet all day". */
 const REASON =
   /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|^(?:you|he|she|they)(?:'re|'s| are| is) \w+ing\b|(?:半天|一天|很久|好久)了$/i
+/** Only wants to be heard, and no deed: "imagine, he wore a skirt to the office". */
+const OPENING =
+  /^(?:look|listen|imagine|see|wait|come on|hang on|hold on|bear with me|sit tight|cheer up|你看|等一下|等等)$/i
 /** Then a clause like an order only repeats what people say: "if the shoe fits, wear it". */
 const QUOTED =
   /^if\b|^that(?:'s| is| was) (?:what|my|our)\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
@@ -133,7 +136,7 @@ async function wishesIn(sentence: string): Promise<readonly Part[]> {
     ]
   }
   if (clauses.length < 2) return partsOf(sentence)
-  const asking = clauses.filter((clause) => !REASON.test(clause))
+  const asking = clauses.filter((clause) => !REASON.test(clause) && !OPENING.test(clause))
   const [whole, ...parts] = await Promise.all([judge(sentence), ...asking.map(partsOf)])
   return parts.length === 0 || (isRemark(whole) && !asksAmong(parts.flat(), clauses)) ? [whole] : parts.flat()
 }

@@ -51,6 +51,7 @@ describe('after she has put on a red dress', () => {
     ['and a coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ["it's cold put a coat on", DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ['no earrings', DRESS.replace(', earrings', '')],
+    ['take the earrings off, they look uncomfortable', DRESS.replace(', earrings', '')],
     ['lose the earrings and make the dress green', 'green v-neck dress, white sneakers'],
     ['不要耳环', DRESS.replace(', earrings', '')],
     ['I want to see that dress on you, the green one', DRESS.replace('red', 'green')],

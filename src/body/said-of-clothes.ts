@@ -207,6 +207,9 @@ const WEATHER: readonly string[] = ['winter', 'summer']
 export const isWeather = (tags: ReadonlySet<string>): boolean =>
   [...tags].every((tag) => WEATHER.includes(tag))
 
+/** "Swap the shoes, those look uncomfortable". */
+const OF_WORN = /^(?:those|these|they) look /i
+
 /** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
 export function askedOfClothes(text: string): SaidOfClothes | null {
   const words = wordsOf(text)
@@ -217,7 +220,8 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   const isOrder = (clause: string) =>
     hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'no', 'change'])
   const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
-  const isReason = (clause: string) => !LOOKISH.test(clause) && isWeather(promptTags(clause).tags)
+  const isReason = (clause: string) =>
+    OF_WORN.test(clause) || (!LOOKISH.test(clause) && isWeather(promptTags(clause).tags))
   const isOne = more.length === 0 && clauses.every((clause) => clause === order || isReason(clause))
   return order && isOne ? saidOfClothes(order) : null
 }
