@@ -81,6 +81,7 @@ it.each([
   ['you can put your hands down again', 'lets go + stop'],
   ['put on a red dress and heels and dance', 'look + joyful-sway'],
   ['dance in a red dress', 'look + joyful-sway'],
+  ['why not wear the red dress?', 'look'],
   ['wave to my mum, but put on a coat first', 'look + wave'],
   ['jump for us, my kids are watching', 'happy-jump-female'],
   ['wave before you sit down', 'wave + body-pose'],

@@ -69,9 +69,9 @@ const DRESS =
 /** Asks about things as such, and not about hers: "what's the difference between a coat and a jacket?" */
 const ABOUT_THINGS = new RegExp(
   [
-    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are|\\w+[^s]s)|why|is|are|does|did",
+    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are|\\w+[^s]s)|why(?! not)|is|are|does|did",
     '|do (?:people|they|we|i|men|women)|how (?:do|does|did|is|are|many|much|long|old))\\b',
-    '(?!.*\\b(?:you|your|yours|yourself|me|there|it|this|that|these|those|else|next)\\b)',
+    '(?!.*\\b(?:you|your|yours|yourself|me|there|it|this|that|these|those|else|next|ask|possible)\\b)',
     '|^[^你]*(?:有什么(?:区别|不同|差别)|是什么意思)',
   ].join(''),
   'i',
