@@ -1,9 +1,12 @@
+import { readConcepts } from '../body/pose-concepts'
 import { verifiedResult } from '../body/result-lines'
+import { isCertain } from '../body/sentence-reader'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, getUp, isBegun, noteMotion, sits } from './agent'
 import { rowOf } from './call'
+import type { Piece } from './exchange'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
@@ -79,8 +82,16 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
     const kind = done ?? plan?.kind ?? 'motion'
     if (kind === 'motion' && done === null) return false
     // "Wave and strike a pose" has her stand there waving.
-    return clip === null || plan?.library === clip.id || !isNamed(clip, text)
+    return clip === null || plan?.library === clip.id || !isNamed(clip, besidePose(page, { id, text }))
   })
+}
+
+/** What the user's words ask for besides the pose that answers them: the jump of a "star jump" is none by itself. */
+function besidePose({ studios: { route } }: Page, { id, text }: Piece): string {
+  const plan = route?.rules(text)
+  const kind = route?.turns.kind(id) ?? (plan && isCertain(plan) ? plan.kind : null)
+  // Of what she has in no pose, a clip may still do a part.
+  return kind === 'pose' && !plan?.made ? readConcepts(text).rest : text
 }
 
 const isNamed = (clip: NamedClip, text: string): boolean =>

@@ -1,0 +1,42 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import { Exchange } from './exchange'
+import type { Page } from './page'
+import { keepPromise } from './promises'
+
+const CLIPS = ['happy-jump-female', 'formal-bow', 'shrug']
+
+let page: Page
+let played: string[]
+beforeEach(() => {
+  vi.useFakeTimers()
+  const { route, stylist } = herBody()
+  played = []
+  const motion = { clips: new Map(CLIPS.map((id) => [id, { id }])), active: null as object | null }
+  const playClip = (id: string) => {
+    motion.active = { id }
+    return played.push(id) > 0
+  }
+  page = {
+    avatar: { motion },
+    studios: { route, stylist, releasePoseControl() {} },
+    call: { exchange: new Exchange(), errands: { begin: () => null, answer: () => null } },
+    moods: { playClip },
+  } as unknown as Page
+  return () => vi.useRealTimers()
+})
+
+async function hears(text: string): Promise<void> {
+  page.call.exchange.hear({ id: 'r1', text }, 0)
+  page.studios.route!.heard({ id: 'r1', text })
+  await vi.runAllTimersAsync()
+}
+
+it.each([
+  ['do a star jump', []],
+  ['do the shrug pose while you jump', ['happy-jump-female']],
+])('adds to a pose only what she promises besides: %s', async (line, clips) => {
+  await hears(line)
+  keepPromise(page, 'motion:happy-jump-female', 'action:clip:happy-jump-female', false)
+  expect(played).toEqual(clips)
+})
