@@ -69,7 +69,7 @@ function staysIn(
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (movesLegs(part) || STANDS.test(line)))) return false
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (SEATED.test(support) || GOES_ON.test(line) || !tellsBody(part)) return true
+  if (part.isBend || SEATED.test(support) || GOES_ON.test(line) || !tellsBody(part)) return true
   if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
   // What a pose with a name meant is over once she is told something else.
   return !(name || pieces > 1 || isKnownPose)
@@ -88,7 +88,7 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
   // Upright her hands don't get there.
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]
-  const { sides, named: _, isFeeling: __, ...part } = rest ? laidOver(rest, told) : told
+  const { sides, named: _, isFeeling: __, isBend: ___, ...part } = rest ? laidOver(rest, told) : told
   return { mode: 'new', name, reply: 'Like this?', ...part, ...sides }
 }
 

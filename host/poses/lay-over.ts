@@ -5,7 +5,7 @@ import type { PosePart } from './read-poses'
 const BENT = 28
 
 const ARM: readonly string[] = ['shoulder', 'elbow', 'forearm', 'hand']
-const OF_ARM = /hand|elbow/
+const OF_ARM = /hand|finger|elbow/
 
 const SIDES = ['left', 'right'] as const
 
@@ -27,6 +27,7 @@ export const tellsBody = (part: PosePart): boolean =>
 
 /** One part laid over another. An arm or a leg that it tells of is all its own, and lets go of what it touched. */
 export function laidOver(under: PosePart, over: PosePart): PosePart {
+  if (over.isBend && !under.isBend) return laidOver(under, bending(under, over))
   // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
   const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
   const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
@@ -40,6 +41,7 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
   return {
     ...base,
     ...over,
+    isBend: under.isBend === true && over.isBend === true,
     body: { ...base.body, ...over.body },
     spine: { ...base.spine, ...over.spine },
     head: { ...base.head, ...over.head },
@@ -49,6 +51,36 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
       right: limbs(under.sides.right, over.sides.right, isElsewhere),
     },
   }
+}
+
+/** Bent elbows and knees as they are for limbs whose hand or foot is put somewhere already: there it stays. */
+function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
+  const kept = contacts.filter(({ part }) => {
+    const side = SIDES.find((one) => part.startsWith(one))
+    return side && (OF_ARM.test(part) ? over.sides[side].shoulder : over.sides[side].hip)
+  })
+  const bent = (side: (typeof SIDES)[number]): WrittenSide => {
+    const [own, { shoulder, hip, ...joints }] = [sides[side], over.sides[side]]
+    const isHeld = kept.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+    const { dir = 0 } = own.shoulder ?? {}
+    if (shoulder && isHeld) {
+      const arm = Object.entries(own).filter(([joint]) => ARM.includes(joint))
+      return {
+        ...Object.fromEntries(arm),
+        shoulder: { ...own.shoulder, dir: Math.max(dir, shoulder.dir ?? 0) },
+      }
+    }
+    if (!hip || !own.hip) return over.sides[side]
+    const { flexion = 0 } = own.hip
+    const leg = Object.entries(own).filter(([joint]) => !ARM.includes(joint))
+    return {
+      ...Object.fromEntries(leg),
+      // On the floor a knee bends only along with her hip.
+      hip: { ...own.hip, flexion: own.foot === 'off' ? flexion : Math.max(flexion, hip.flexion ?? 0) },
+      knee: Math.max(own.knee ?? 0, joints.knee ?? 0),
+    }
+  }
+  return { ...over, isBend: false, contacts: kept, sides: { left: bent('left'), right: bent('right') } }
 }
 
 function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {

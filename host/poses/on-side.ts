@@ -17,12 +17,14 @@ const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
 const PAIR =
   /\b(?:both|hands|arms|fists|palms|fingers|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|hips|lap)\b/
-const ARM = /_(?:hand|elbow)$/
+/** "Two thumbs up", but not the two of a pose that is the second of its name. */
+const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
+const ARM = /_(?:hand|elbow|finger)$/
 
 /** A pose by its name, done with the arm or the leg that is named, or with both hands. */
 export function withSide(part: PosePart, words: string): PosePart {
   const { sides } = part
-  if (/\b(?:both|two)\b/.test(words) && sides.right.hand)
+  if (BOTH.test(words) && sides.right.hand)
     return { ...part, sides: { left: { ...sides.left, ...sides.right }, right: sides.right } }
   const [, stood] = STOOD.exec(words) ?? []
   const [, told] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []

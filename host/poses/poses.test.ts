@@ -19,6 +19,9 @@ it.each([
   ['act like you just won the lottery', 'Victory'],
   ['stand like Superman with fists on your hips', 'Power pose'],
   ['lean against the wall', 'Wall lean'],
+  ['warrior one', 'Warrior one'],
+  ['be shy, like someone just paid you a compliment', 'Shy'],
+  ['bow like a butler', 'A bow'],
 ])('knows "%s" by name', async (words, name) => {
   expect((await writes(words)).name).toBe(name)
 })
@@ -61,6 +64,27 @@ it('lays what is described over the pose that is named', async () => {
   const { left, right, contacts } = await writes('be a flamingo with your hands on your hips')
   expect([left?.hip, right?.hip]).toEqual([named.left?.hip, named.right?.hip])
   expect(contacts).toHaveLength(2)
+})
+
+it('leaves a hand and a foot where they are put when an elbow or a knee is spoken of', async () => {
+  const hands = await writes('both hands behind your head')
+  const behind = ['left_hand', 'right_hand'].map((part) => ({ part, on: 'back_of_head' }))
+  const told = await writes('both hands behind your head, elbows out')
+  const after = await writes('elbows out', { current: hands })
+  expect([told.contacts, after.contacts]).toEqual([behind, behind])
+  const { right } = await writes('lift your right leg in front of you, knee bent')
+  expect(right).toMatchObject({ hip: { flexion: 62 }, knee: 58, foot: 'off' })
+})
+
+it('takes a number for a part of the name, and "with your left" for a hand', async () => {
+  const { left, right } = await writes('warrior two')
+  expect([left?.knee, right?.knee]).toEqual([80, 0])
+  const arms = await writes('raise your right arm straight up and point to the side with your left')
+  expect([arms.left?.hand, arms.left?.shoulder?.raise, arms.right?.shoulder?.raise]).toEqual([
+    'point',
+    86,
+    172,
+  ])
 })
 
 it('bends her down to where her hands are to go, but not on a chair', async () => {

@@ -8,6 +8,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly named?: 'left'
   /** It shows a feeling: told beside something else, only its face is meant. */
   readonly isFeeling?: true
+  /** It only bends elbows or knees: a hand or a foot stays where it is put. */
+  readonly isBend?: boolean
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -85,6 +87,9 @@ function readLine(line: string): PosePart {
       return { sides, reply: value }
     case 'feeling':
       return { sides, face: value, isFeeling: true }
+    case 'only':
+      if (value !== 'bends') break
+      return { sides, isBend: true }
     case 'face':
     case 'named':
     case 'support':
@@ -97,9 +102,8 @@ function readLine(line: string): PosePart {
       return { sides, [key]: numbers(value, line) }
     case 'touching':
       return { sides, contacts: value.split(', ').map(readContact) }
-    default:
-      throw new Error(`Nobody knows how to pose "${line}".`)
   }
+  throw new Error(`Nobody knows how to pose "${line}".`)
 }
 
 function readLimb(words: string): WrittenSide {

@@ -14,29 +14,36 @@ export interface ToldPose {
   readonly pieces: number
 }
 
-/** From these chances on something is taken for meant: a line, a piece of one, and something that is no pose at all. */
-const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, other: 0.8 })
+/** From these chances on something is taken for meant: a line, a piece of one, one without its manner, and something that is no pose at all. */
+const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, named: 0.8, other: 0.8 })
 
 /** Clothes, talk, and ways to go. What people ask her to do in vain, or to do for them, can at least be posed. */
 const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
+/** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
+const MANNER = /,? (?:like|as if|as though|as an?|because)\b.*$/i
+
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
-  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:your |the |both |one )*(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?(?:$|[,;.]| and\b)))/i
+  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
 interface Piece extends Known {
   readonly words: string
 }
 
 /** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
-export async function poseIn(line: string): Promise<ToldPose | null> {
+export async function poseIn(words: string): Promise<ToldPose | null> {
+  const line = words.replace(/\b(left|right) index (?=finger\b)/gi, '$1 ')
   const whole = await knownBy(line)
   if (whole?.isSaid) return joined([{ ...whole, words: line }])
   const [want, chance] = likeliest(await wantsOf(line))
   if (chance > CHANCE.other && NO_POSE.test(want)) return null
+  const named = MANNER.test(line) ? await knownBy(line.replace(MANNER, '')) : null
+  if (named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
   const pieces = await piecesIn(line.split(NEXT))
   if (pieces?.length && pieces.every(({ chance }) => chance > CHANCE.piece)) return joined(pieces)
-  return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
+  if (whole && whole.chance > CHANCE.line) return joined([{ ...whole, words: line }])
+  return named && named.chance > CHANCE.named ? joined([{ ...named, words: line }]) : null
 }
 
 /** What a line says one after the other: as much of it at once as is known to mean one thing. Null when some of it means nothing. */
@@ -58,7 +65,10 @@ function joined(pieces: readonly Piece[]): ToldPose {
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { kind, part } = piece
-    const words = piece.words.toLowerCase().replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+    const words = piece.words
+      .toLowerCase()
+      .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+      .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
     side = /\b(?:left|right)\b/.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace = part.isFeeling && pieces.some((one) => one !== piece && tellsBody(one.part))
@@ -67,7 +77,8 @@ function joined(pieces: readonly Piece[]): ToldPose {
     return { kind, name, part: kind === 'part' ? onSide(part, words) : withSide(part, words) }
   })
   // What is described goes over what is named, in whichever order they are said.
-  const parts = told.toSorted((a, b) => Number(a.kind === 'part') - Number(b.kind === 'part'))
+  const rank = ({ kind, part }: (typeof told)[number]) => (kind === 'pose' ? 0 : part.isBend ? 2 : 1)
+  const parts = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
     part: parts.map(({ part }) => part).reduce(laidOver),

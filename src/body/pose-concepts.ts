@@ -99,7 +99,13 @@ export const CONCEPTS: readonly Concept[] = [
   concept('one-knee', 'on one knee', '单膝', 'one knee', '单膝'),
   concept('superhero', 'superhero landing', '超级英雄落地', 'super ?hero(?: landing)?', '超级英雄'),
   concept('tree', 'tree pose', '树式', 'tree(?: pose)?', '树式'),
-  concept('warrior', 'warrior pose', '战士式', 'warrior(?: (?:one|two|three|[123]|ii|pose))?', '战士式?'),
+  concept(
+    'warrior',
+    'warrior pose',
+    '战士式',
+    'warrior(?: (?:two|2|ii|pose))?(?! (?:one|three|i|iii|[13])\\b)',
+    '战士式?',
+  ),
   concept(
     'one-leg',
     'standing on one leg',
