@@ -2,6 +2,7 @@ import type { AgentHost } from '../stage/agent-command'
 import { agentAction, automaticAction, isBegun } from './agent'
 import { bodyCommand } from './body-command'
 import type { Page } from './page'
+import { isPosed } from './promises'
 
 /** The page as the agent's commands see it. */
 export function agentHost(page: Page): AgentHost {
@@ -15,7 +16,8 @@ export function agentHost(page: Page): AgentHost {
       if (errands.answer('motion')) return true
       const clip = page.avatar?.motion?.clips.get(motion)
       // Its first call for it is about the same words; the next one wants it again.
-      return clip !== undefined && isBegun(page, clip) && exchange.call('motion')
+      const isDone = clip !== undefined && (isBegun(page, clip) || isPosed(page, clip))
+      return isDone && exchange.call('motion')
     },
     action: (action) => agentAction(page, action),
     body: (request) => bodyCommand(page, request.action, request.prompt),

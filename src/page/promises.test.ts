@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
+import { agentHost } from './agent-host'
 import { Exchange } from './exchange'
 import type { Page } from './page'
 import { keepPromise } from './promises'
@@ -40,3 +41,17 @@ it.each([
   keepPromise(page, 'motion:happy-jump-female', 'action:clip:happy-jump-female', false)
   expect(played).toEqual(clips)
 })
+
+it.each([
+  ['do the bow pose', 'formal-bow', [true, false]],
+  ['show me your shrug pose', 'shrug', [true, false]],
+  ['do the shrug pose while you jump', 'happy-jump-female', [false, false]],
+  ['take a bow', 'formal-bow', [false, false]],
+])(
+  'takes the agent’s clip for the pose of the same words, and plays it when it comes again: %s',
+  async (line, clip, done) => {
+    await hears(line)
+    const host = agentHost(page)
+    expect([host.isBegun!(clip), host.isBegun!(clip)]).toEqual(done)
+  },
+)

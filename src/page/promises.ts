@@ -86,6 +86,13 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
   })
 }
 
+/** Whether the pose that the user has asked for is all that names a clip: "do the bow pose" wants no bow after it. */
+export function isPosed(page: Page, clip: NamedClip): boolean {
+  const { pieces } = page.call.exchange
+  const names = (text: string) => isNamed(clip, text)
+  return pieces.some(({ text }) => names(text)) && !pieces.some((piece) => names(besidePose(page, piece)))
+}
+
 /** What the user's words ask for besides the pose that answers them: the jump of a "star jump" is none by itself. */
 function besidePose({ studios: { route } }: Page, { id, text }: Piece): string {
   const plan = route?.rules(text)
