@@ -89,6 +89,17 @@ describe('the try-on', () => {
     expect(preview.state.preview).toBe(true)
   })
 
+  it('leaves her in her seat for earrings', async () => {
+    let isUp = false
+    const { preview, avatar } = fittingRoom({
+      standUp: async () => {
+        isUp = true
+      },
+    })
+    expect(await preview.put(avatar as never, { ...WORN, accessory: 'earrings' }, () => true)).toBe(true)
+    expect([isUp, avatar.options.selection.accessory]).toEqual([false, 'earrings'])
+  })
+
   it('says when the batch is at its end, and then composes a fresh one of the same words', async () => {
     const { preview } = room
     await preview.generate({

@@ -251,7 +251,8 @@ export class LookPreview {
   ): Promise<boolean> {
     const before = avatar.options?.selection.body
     const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
-    await this.host.standUp?.(avatar, valid)
+    // A dress wants to be seen whole. For earrings, colours and make-up nobody gets up.
+    if (changesClothes(avatar.options?.selection ?? {}, selection)) await this.host.standUp?.(avatar, valid)
     if (!valid()) {
       prepared.dispose()
       return false
@@ -262,3 +263,6 @@ export class LookPreview {
     return true
   }
 }
+
+const changesClothes = (from: LookSelection, to: LookSelection): boolean =>
+  from.outfit !== to.outfit || from.garments !== to.garments
