@@ -28,8 +28,7 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   }
   if (!kind || !page.avatar?.motion?.clips.has(id)) throw new Error('Motion is not installed')
   if (page.reduce) throw new Error('Reduce Motion is on, so she keeps still')
-  // What she does where she sits leaves her in her pose.
-  if (!sits(page)) page.studios.releasePoseControl()
+  leavePose(page)
   notePerformed(page, id)
   if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
   await playing(page, id)
@@ -90,6 +89,13 @@ export function getUp({ avatar, studios, usualLook }: Page): boolean {
   const { options } = avatar ?? {}
   if (!options?.footing?.sits(options.stance())) return false
   return studios.choose('body', usualLook.body || STANDING, { automatic: true })
+}
+
+/** Before a clip. What she does where she sits leaves her there; under a pose that she stands in her old seat is over. */
+export function leavePose(page: Page): void {
+  if (sits(page)) return
+  getUp(page)
+  page.studios.releasePoseControl()
 }
 
 /** What she stays in to show new clothes. On the floor they would come on a heap. */

@@ -1,4 +1,4 @@
-import { notePerformed, sits, stopHer } from './agent'
+import { leavePose, notePerformed, stopHer } from './agent'
 import type { Page } from './page'
 
 /** Clips, moods and when the page lives. */
@@ -7,7 +7,7 @@ export const clipCommands = (page: Page) => ({
   play(id: string, loop: unknown = false): boolean {
     if (!page.avatar?.motion?.clips.has(id)) return false
     page.studios.route?.giveWay('body')
-    if (!sits(page)) page.studios.releasePoseControl()
+    leavePose(page)
     page.moods.playClip(id, Boolean(loop))
     page.instinct?.pause()
     notePerformed(page, id)
