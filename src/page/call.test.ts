@@ -288,7 +288,8 @@ describe('a motion that the voice model hands off', () => {
   ])('leaves her seat for good only when she is asked to get up: %s', async (line, stances) => {
     reaction = 'motion:joyful-sway'
     const chosen: unknown[] = []
-    const options = { footing: { sits: () => true }, stance: () => [], data: { name: 'Sarah' } }
+    const footing = { sits: () => true }
+    const options = { footing, stance: () => [], current: [], data: { name: 'Sarah' } }
     Object.assign(page.avatar!, { options })
     page.studios.choose = (_, pose) => chosen.push(pose) > 0
     await handOff(page, line, 'r1')
