@@ -123,6 +123,7 @@ describe('what a sentence asks of her', () => {
     ['老师让我们站起来', ''],
     ['my sister is here, sit down', 'pose Sitting 1'],
     ['what should I wear?', ''],
+    ['你穿的什么鞋', ''],
     ['don’t wear that dress', ''],
     ['never wear that again', ''],
     ['x'.repeat(401), ''],

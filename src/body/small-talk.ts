@@ -70,5 +70,24 @@ const ZH_WAYS =
 /** "Do you ever jump for joy", also without a question mark: nobody says one. */
 const QUESTION = new RegExp(`^(?:(?:and|so|but|hey|ok|okay|well),? )*(?:${WAYS})|^${ZH_WAYS}`, 'i')
 
+const WORDS = "(?:(?!(?:put|try|change|to)\\b)[\\w'-]+ )*"
+const HAS_ON = [
+  `(?:(?:what|which) ${WORDS})?(?:have you (?:got )?|do you have )${WORDS}on`,
+  `(?:(?:what|which|why|whose) ${WORDS})?are you ${WORDS}wearing(?: ${WORDS}[\\w-]+)?`,
+  `(?:tell me )?(?:what|which) ${WORDS}(?:you(?:'re| are) wearing|you(?:'ve| have) got on)`,
+  `what (?:colou?r|kind|sort|size) ${WORDS}(?:is|are) (?:your|that|this|those|these)(?: ${WORDS}[\\w-]+)?`,
+].join('|')
+const NOW =
+  '(?: (?:today|tonight|(?:right )?now|at the moment|there|your feet|under(?:neath)?(?: [\\w ]+)?))?'
+/** "What shoes have you got on", and nothing after it: "have you got something to put on" asks for clothes. */
+const WORN = new RegExp(
+  `^(?:(?:and|so|but|hey|oh|ok|okay|well|wow),? )*(?:${HAS_ON})${NOW}[ ?.!]*$|^(?:今天|现在)?你[^，。？穿]*穿(?:的是?|着|了)(?:什么|啥|哪)[^，。？]*[？?。]?$`,
+  'i',
+)
+
+/** Whether a sentence only asks what she has on. */
+export const asksWhatSheWears = (sentence: string): boolean => WORN.test(sentence)
+
 /** Whether a sentence asks about her, where an order would ask something of her. */
-export const asksAboutHer = (sentence: string): boolean => QUESTION.test(sentence)
+export const asksAboutHer = (sentence: string): boolean =>
+  QUESTION.test(sentence) || asksWhatSheWears(sentence)

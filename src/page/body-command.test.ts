@@ -9,7 +9,7 @@ let page: Page
 beforeEach(() => {
   vi.useFakeTimers()
   her = herBody()
-  const studios = { route: her.route, tellMenus() {} }
+  const studios = { route: her.route, stylist: her.stylist, tellMenus() {} }
   const call = { exchange: new Exchange(), errands: { begin: () => null, answer: () => null } }
   page = { avatar: her.avatar, studios, call } as unknown as Page
   return () => vi.useRealTimers()
@@ -52,4 +52,18 @@ it.each([
   const done = bodyCommand(page, 'look', answer)
   await vi.runAllTimersAsync()
   expect([(await done).text, her.worn]).toEqual([text, []])
+})
+
+it.each([
+  ['What shoes have you got on?', /^Done: I’m wearing my .*sneakers\.$/, 0],
+  ['have you got heels on', /sneakers/, 0],
+  ['which top are you wearing today?', /sneakers/, 0],
+  ['你穿的什么鞋？', /^Done: 我穿的/, 0],
+  ['have you got a dress to put on?', /dress/, 1],
+  ['what shoes have you got on? Put on some heels', /heel/, 1],
+])('tells what she wears, and changes for a wish alone: %s', async (line, text, changes) => {
+  const done = bodyCommand(page, 'look', line)
+  await vi.runAllTimersAsync()
+  expect((await done).text).toMatch(text)
+  expect(her.worn).toHaveLength(changes)
 })

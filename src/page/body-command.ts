@@ -2,8 +2,10 @@ import { type BodyPlan, type PlanKind, SUBJECT } from '../body/body-plan'
 import type { BodyResult, BodyRoute } from '../body/body-route'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
-import { langOf } from '../body/sentence'
+import { langOf, sentenceOf, worded } from '../body/sentence'
 import { isCertain } from '../body/sentence-reader'
+import { asksWhatSheWears } from '../body/small-talk'
+import { describeSelection } from '../looks/look-measure'
 import { messageOf } from './bridge'
 import { motionOf, playAsked } from './hand-off'
 import type { Page } from './page'
@@ -41,6 +43,8 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const words = prompt.slice(0, PROMPT).trim()
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
+  if (action === 'look' && asksWhatSheWears(sentenceOf(words)))
+    return answerOf(whatSheWears(page, words), 'look')
   const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null
   const motion = motionOf(read)
   const { exchange } = page.call
@@ -79,6 +83,18 @@ function answerOf(
 ): BodyAnswer {
   const { ok = false, kind = asked, text = `Not done: ${failure}` } = result
   return { ok, kind, control: controlOf(kind), text }
+}
+
+/** Her answer to a question about her clothes, which she keeps on. */
+function whatSheWears({ avatar, studios }: Page, words: string): BodyResult {
+  const catalogue = studios.stylist?.host.catalogue()
+  const worn = catalogue ? describeSelection(catalogue, avatar?.options?.selection ?? {}) : ''
+  const line = worn.replace(/^Wearing/, 'I’m wearing my') || 'I’m wearing what you see.'
+  return {
+    handled: true,
+    ok: true,
+    text: `Done: ${worded(langOf(words), line, '我穿的就是你看到的这一身。')}`,
+  }
 }
 
 function ownPlan(route: BodyRoute, kind: PlanKind, words: string): BodyPlan {
