@@ -35,6 +35,7 @@ const MIDDLE: ReadonlyMap<string, Entry> = new Map([
   ['back', { on: 'chest', t: 0.5, way: [-1, 0, 0] }],
   ['chin', { on: 'head', t: 0, way: [1, -2, 0] }],
   ['mouth', { on: 'head', t: 0.2, way: [1, 0, 0] }],
+  ['nose', { on: 'head', t: 0, way: [1, -0.13, 0] }],
   ['face', { on: 'head', t: 0.45, way: [1, 0, 0] }],
   ['forehead', { on: 'head', t: 0.85, way: [1, 0.25, 0] }],
   ['headTop', { on: 'head', t: 1, way: [0, 1, 0] }],
@@ -48,6 +49,7 @@ const FLANKS: ReadonlyMap<string, Entry> = new Map([
   ['waist', { on: 'waist', t: 1, way: [0, 0, 1] }],
   ['cheek', { on: 'head', t: 0, way: [0.5, -0.8, 1] }],
   ['ear', { on: 'head', t: 0.5, way: [0, 0, 1] }],
+  ['brow', { on: 'head', t: 1, way: [0.75, 0.12, 0.65] }],
 ])
 
 const LIMBS: ReadonlyMap<string, Entry> = new Map([
@@ -66,6 +68,8 @@ const LIMBS: ReadonlyMap<string, Entry> = new Map([
 /** What of a part does the touching. */
 const TOUCHING: ReadonlyMap<string, Entry> = new Map([
   ['hand', { on: 'hand', t: 0.45, way: [0, 0, -1] }],
+  // The tips: a hand's rod ends there.
+  ['finger', { on: 'hand', t: 1, way: [0.35, -1, 0] }],
   ['elbow', { on: 'upperArm', t: 1, way: [-1, 0, 0] }],
   ['knee', { on: 'thigh', t: 1, way: [1, 0, 0] }],
   ['foot', { on: 'foot', t: 0.5, way: [0, -1, 0] }],

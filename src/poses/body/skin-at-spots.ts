@@ -7,8 +7,8 @@ import type { PoseBody } from './pose-body'
 import { BodyVolumes, isTrunk } from './pose-collide'
 
 /** Where hands come to rest. */
-const MIDDLE = ['belly', 'chest', 'heart', 'chin', 'backOfHead']
-const SIDED = ['hip', 'waist', 'cheek', 'ear', 'shoulder', 'thigh', 'knee', 'shin']
+const MIDDLE = ['belly', 'chest', 'heart', 'nose', 'chin', 'backOfHead']
+const SIDED = ['hip', 'waist', 'cheek', 'ear', 'brow', 'shoulder', 'thigh', 'knee', 'shin']
 
 /** Points this near to the line out of her count (metres), farther ones where there are too few: trousers are coarse. */
 const NEAR = [0.015, 0.025, 0.035, 0.05, 0.07]

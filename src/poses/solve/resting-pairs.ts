@@ -13,6 +13,7 @@ const FOLD = 0.3
 /** What else of a limb comes to touch along with each part. */
 const ALONG: Readonly<Record<string, readonly string[]>> = {
   hand: ['hand', 'forearm'],
+  finger: ['hand'],
   elbow: ['upperArm', 'forearm'],
   knee: ['thigh', 'shin'],
   foot: ['foot', 'shin'],
