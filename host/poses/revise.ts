@@ -91,7 +91,7 @@ function eased(pose: WrittenPoseSpec, side: Side, joint: string, by: number): Wr
 
 /** A hand that lies on her stays so much farther off; a free one goes out. */
 function handOff(pose: WrittenPoseSpec, side: Side, depth: number): WrittenPoseSpec {
-  const isIts = ({ part }: { readonly part: string }) => part === `${side}_hand`
+  const isIts = ({ part }: { readonly part: string }) => part === `${side}_hand` || part === `${side}_finger`
   if (pose.contacts?.some(isIts)) {
     const contacts = pose.contacts.map((touch) =>
       isIts(touch) ? { ...touch, gap_cm: (touch.gap_cm ?? 0) + Math.ceil(depth) } : touch,

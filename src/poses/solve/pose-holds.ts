@@ -21,15 +21,15 @@ const ON_HER_BACK = /^lie_|^lean_wall$/
 /** Told from what the pose was made from: which of her parts touch something, and what. */
 export function holdsOf(spec: PoseSpec, volumes: BodyVolumes): Holds {
   const contacts = allContacts(spec)
-  const restOf = (word: string) =>
+  const restOf = (...words: readonly string[]) =>
     Object.fromEntries(
       SIDES.flatMap((side) => {
-        const contact = contacts.find(({ part }) => part === `${word}.${side}`)
+        const contact = contacts.find(({ part }) => words.some((word) => part === `${word}.${side}`))
         return contact ? [[side, findSpot(volumes, contact.on)?.segment.primary ?? null]] : []
       }),
     )
   const feet: Holds['feet'] = restOf('foot')
-  return { steadiness: steadinessOf(spec, feet), hands: restOf('hand'), feet }
+  return { steadiness: steadinessOf(spec, feet), hands: restOf('hand', 'finger'), feet }
 }
 
 function steadinessOf({ support = 'stand' }: PoseSpec, feet: Holds['feet']): Steadiness {

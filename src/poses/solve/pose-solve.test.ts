@@ -1,7 +1,9 @@
+import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../../maker/sarah/skeleton'
 import { flatRig } from '../../../test/fixtures/anatomy'
 import { SIDES } from '../../skeleton/sides'
+import { findSpot } from '../body/body-spots'
 import { angleDistance } from '../body/joint-angles'
 import { PoseBody } from '../body/pose-body'
 import { POSE_LIBRARY, poseById } from '../written/pose-library'
@@ -49,6 +51,18 @@ describe('a solve', () => {
     const { angles, report } = sarah.solve({ angles: { l: { knee: { flex: 170 } } }, feet: { l: 'off' } })
     expect(angles.l.knee.flex).toBeLessThanOrEqual(150)
     expect(report.asked).toEqual([{ joint: 'left knee', by: 20 }])
+  })
+
+  it('has a fingertip touch her nose, not her palm', () => {
+    const posed = new PosedBody(sarah.volumes)
+    const { angles, report } = sarah.solve({ contacts: [{ part: 'finger.r', on: 'nose' }] })
+    posed.set(angles)
+    const nose = new Vector3()
+    posed.spot(findSpot(sarah.volumes, 'nose')!, nose, new Vector3())
+    const wrist = posed.pose.at.get('hand.r')!.distanceTo(nose)
+    expect(report.reached).toBe(true)
+    expect(wrist).toBeGreaterThan(0.14)
+    expect(wrist).toBeLessThan(0.21)
   })
 
   it('says that a place is out of reach', () => {
