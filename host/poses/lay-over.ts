@@ -53,34 +53,32 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
   }
 }
 
-/** Bent elbows and knees as they are for limbs whose hand or foot is put somewhere already: there it stays. */
+/** Bent elbows and knees for limbs of which some may be put somewhere already: only those bend then, and stay there. */
 function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
+  const held = SIDES.filter((side) => contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part)))
+  const lifted = SIDES.filter((side) => sides[side].foot === 'off')
+  const bent = (side: (typeof SIDES)[number]): WrittenSide => {
+    const own = Object.entries(sides[side])
+    const { shoulder, hip, knee = 0 } = sides[side]
+    const { shoulder: out, hip: forwards, knee: bend = 0 } = over.sides[side]
+    if (out && held.length > 0) {
+      const arm = Object.fromEntries(own.filter(([joint]) => ARM.includes(joint)))
+      const dir = Math.max(shoulder?.dir ?? 0, out.dir ?? 0)
+      return held.includes(side) ? { ...arm, shoulder: { ...shoulder, dir } } : {}
+    }
+    if (!forwards || !hip) return over.sides[side]
+    const leg = Object.fromEntries(own.filter(([joint]) => !ARM.includes(joint)))
+    if (lifted.length > 0) return lifted.includes(side) ? { ...leg, knee: Math.max(knee, bend) } : {}
+    // On the floor a knee bends only along with her hip.
+    const flexion = Math.max(hip.flexion ?? 0, forwards.flexion ?? 0)
+    return { ...leg, hip: { ...hip, flexion }, knee: Math.max(knee, bend) }
+  }
+  const all = { left: bent('left'), right: bent('right') }
   const kept = contacts.filter(({ part }) => {
     const side = SIDES.find((one) => part.startsWith(one))
-    return side && (OF_ARM.test(part) ? over.sides[side].shoulder : over.sides[side].hip)
+    return side && (OF_ARM.test(part) ? all[side].shoulder : all[side].hip)
   })
-  const bent = (side: (typeof SIDES)[number]): WrittenSide => {
-    const [own, { shoulder, hip, ...joints }] = [sides[side], over.sides[side]]
-    const isHeld = kept.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
-    const { dir = 0 } = own.shoulder ?? {}
-    if (shoulder && isHeld) {
-      const arm = Object.entries(own).filter(([joint]) => ARM.includes(joint))
-      return {
-        ...Object.fromEntries(arm),
-        shoulder: { ...own.shoulder, dir: Math.max(dir, shoulder.dir ?? 0) },
-      }
-    }
-    if (!hip || !own.hip) return over.sides[side]
-    const { flexion = 0 } = own.hip
-    const leg = Object.entries(own).filter(([joint]) => !ARM.includes(joint))
-    return {
-      ...Object.fromEntries(leg),
-      // On the floor a knee bends only along with her hip.
-      hip: { ...own.hip, flexion: own.foot === 'off' ? flexion : Math.max(flexion, hip.flexion ?? 0) },
-      knee: Math.max(own.knee ?? 0, joints.knee ?? 0),
-    }
-  }
-  return { ...over, isBend: false, contacts: kept, sides: { left: bent('left'), right: bent('right') } }
+  return { ...over, isBend: false, contacts: kept, sides: all }
 }
 
 function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {

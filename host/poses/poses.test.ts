@@ -72,8 +72,9 @@ it('leaves a hand and a foot where they are put when an elbow or a knee is spoke
   const told = await writes('both hands behind your head, elbows out')
   const after = await writes('elbows out', { current: hands })
   expect([told.contacts, after.contacts]).toEqual([behind, behind])
-  const { right } = await writes('lift your right leg in front of you, knee bent')
+  const { left, right } = await writes('lift your right leg in front of you, knee bent')
   expect(right).toMatchObject({ hip: { flexion: 62 }, knee: 58, foot: 'off' })
+  expect(left?.knee).toBeLessThan(10)
 })
 
 it('takes a number for a part of the name, and "with your left" for a hand', async () => {
