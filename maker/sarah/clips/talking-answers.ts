@@ -240,8 +240,8 @@ export const SHRUG: ClipOf<Act> = {
       [
         1.35,
         {
-          left: g.empty(0.54, 1.08, 0.18),
-          right: g.empty(0.56, 1.1, 0.18),
+          left: g.empty(0.68, 1.03, 0.16),
+          right: g.empty(0.7, 1.05, 0.16),
           ...shrugs(16),
           head: { tilt: 14, pitch: -3 },
         },
