@@ -8,7 +8,7 @@ import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
 const SAVED = phrases(
-  "(?:i|we|you)(?:'ve)? (?:saved|kept)|(?:my|the|a) saved (?:[^ ]+ )?(?!poses?\\b)[^ ]+|(?:from|in) my looks",
+  "(?:i|we|you)(?:'ve)? (?:saved|kept)|(?:my|the|a) saved (?!(?:[^ ]+ )?poses?\\b)[^ ]+|(?:from|in) my looks",
   '(?:保存|存|收藏)(?:过|好|下)?的',
 )
 

@@ -54,6 +54,12 @@ it.each([
   expect([(await done).text, her.worn]).toEqual([text, []])
 })
 
+it('puts on no saved look for a saved pose', async () => {
+  const done = bodyCommand(page, 'look', 'You look great! my saved pose please')
+  await vi.runAllTimersAsync()
+  expect([(await done).text, her.worn]).toEqual(['Not done: There’s no pose like that in My Poses.', []])
+})
+
 it.each([
   ['What shoes have you got on?', /^Done: I’m wearing my .*sneakers\.$/, 0],
   ['have you got heels on', /sneakers/, 0],
