@@ -42,10 +42,8 @@ export function ideasFor({ clips }: MenuCatalogue, lang: Language): readonly Men
 
 /** Which of several things that were named is meant, from 0; -1 for none. */
 export async function placeFor(line: string): Promise<number> {
-  const examples = examplesOf('picks')
-  const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))
-  const [choice] = likeliest(await (await Mind.open()).chances(line, { options, examples }))
-  return Object.keys(examples).indexOf(choice)
+  const [choice] = likeliest(await chancesOf(line, 'picks'))
+  return Object.keys(examplesOf('picks')).indexOf(choice)
 }
 
 export const isDance = (id: unknown, menu: MenuCatalogue | null): boolean =>
@@ -65,9 +63,7 @@ export async function faceFor(line: string): Promise<ExpressionName> {
 
 /** Whether a line asks for a pose of the library, besides all else that may be meant by it. */
 export async function isPose(line: string): Promise<boolean> {
-  const examples = examplesOf('poses')
-  const options = Object.fromEntries(Object.keys(examples).map((pose) => [pose, '']))
-  const [pose, chance] = likeliest(await (await Mind.open()).chances(line, { options, examples }))
+  const [pose, chance] = likeliest(await chancesOf(line, 'poses'))
   return pose !== 'other' && chance >= SURE
 }
 
@@ -80,7 +76,11 @@ export async function isFeeling(line: string): Promise<boolean> {
 }
 
 /** Among what is offered and all else that people ask for: whoever wants a kick of a dog who can't means no jump. */
-async function chancesOf(line: string, name: string, offered: ReadonlyMap<string, string>): Promise<Chances> {
+async function chancesOf(
+  line: string,
+  name: string,
+  offered: ReadonlyMap<string, string> = new Map(),
+): Promise<Chances> {
   const examples = examplesOf(name)
   const known = Object.keys(examples).map((option) => [option, ''] as const)
   const options = Object.fromEntries([...known, ...offered])

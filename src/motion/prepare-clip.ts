@@ -62,7 +62,7 @@ export function prepareClip(
     return column
   })
   const frames = pack.frames.map((frame) => readKeyframe(frame, bones.length))
-  if (fileSpace) standUp(frames, indices, bones, fileSpace)
+  if (fileSpace) toModelSpace(frames, indices, bones, fileSpace)
   const retargeting: ClipRetargeting = isRecord(pack.retargeting) ? pack.retargeting : {}
   const speed = Number.isFinite(retargeting.forwardSpeed) ? retargeting.forwardSpeed! : 0
   const travels = speed > TRAVEL_SPEED[0]
@@ -104,7 +104,7 @@ function readKeyframe(frame: Keyframe, bones: number): Float32Array {
 }
 
 /** Brings keyframes from the space of her file's topmost bones into the model's: metres, y up. */
-function standUp(
+function toModelSpace(
   frames: readonly Float32Array[],
   indices: readonly number[],
   bones: readonly BoneRecord[],

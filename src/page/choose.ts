@@ -116,7 +116,7 @@ export function resetLook(page: Page): boolean {
 
 /** Lets the app keep her look; it comes back with the page's address. */
 export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
-  const selection = { ...missingColours(page, page.avatar), ...withoutStandIn(page, lookOf(look)) }
+  const selection = { ...missingColours(page, page.avatar), ...withoutStopgap(page, lookOf(look)) }
   page.kept = selection
   post('look', { selection, catalogue: page.studios.catalogue() })
 }
@@ -136,12 +136,12 @@ function lookOf(selection: LookSelection): ProposedLook {
  * Who couldn't come in her kept clothes sits down: the seat is kept, and so are those clothes. With the next ones that
  * are chosen they are given up.
  */
-function withoutStandIn(page: Page, worn: ProposedLook): ProposedLook {
-  if (!page.standIn) return worn
-  const before = lookOf(page.standIn)
+function withoutStopgap(page: Page, worn: ProposedLook): ProposedLook {
+  if (!page.stopgap) return worn
+  const before = lookOf(page.stopgap)
   const changed = Object.keys({ ...before, ...worn }).filter((key) => before[key] !== worn[key])
   if (changed.some((key) => key === 'garments' || CLOTHES.test(key))) {
-    page.standIn = null
+    page.stopgap = null
     return worn
   }
   const kept: Record<string, unknown> = { ...(page.kept ?? page.usualLook) }

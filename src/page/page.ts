@@ -67,7 +67,7 @@ export class Page {
   kept: ProposedLook | null = null
   wholeKept: ProposedLook | null = null
   /** What she came in because the look that she was to come in couldn't be had; null once clothes were chosen. */
-  standIn: LookSelection | null = null
+  stopgap: LookSelection | null = null
   /** A prop that came with the stance she was put in, and goes with it. One chosen by itself she takes along. */
   stanceProp: string | null = null
   /** Start-up is over: frames may be drawn. */

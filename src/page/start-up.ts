@@ -118,7 +118,7 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
     if (avatar.options) page.wear(avatar.options, {})
     await avatar.resources?.update(page.quality, avatar.height, true)
   }
-  page.standIn = avatar.options?.selection ?? null
+  page.stopgap = avatar.options?.selection ?? null
 }
 
 /** Puts a look on her. False when a file of it can't be had. */
