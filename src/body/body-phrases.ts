@@ -1,4 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
+import { invitesToRest } from './pose-concepts'
 
 /** She is asked for a pose by that word. */
 export const POSE_WORD = phrases(
@@ -64,7 +65,8 @@ const NAMED_POSITION = phrases(
 const POSE_BODY = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]
 
 /** Whether a sentence describes a body that holds still. */
-export const isStillPosition = (sentence: string): boolean => POSE_BODY.some((rule) => rule.test(sentence))
+export const isStillPosition = (sentence: string): boolean =>
+  invitesToRest(sentence) || POSE_BODY.some((rule) => rule.test(sentence))
 
 /** An animation. */
 export const MOTION = phrases(

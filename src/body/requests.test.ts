@@ -202,6 +202,8 @@ describe('what a sentence asks of her', () => {
     ['look over your shoulder', 'pose over-shoulder'],
     ['put your chin on your hand', 'pose hand-to-chin'],
     ['lets sit and talk', 'pose Sitting 1'],
+    ['make yourself at home', 'pose Sitting 1?'],
+    ['show me your victory pose', 'pose victory'],
     ['i’m going to lie down', ''],
     ['you should have seen me sit on the cat', ''],
     ['stand up for yourself', ''],

@@ -29,6 +29,7 @@ import {
   TO_COLOUR,
 } from './plan-phrases'
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
+import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { sentenceOf, toldByRules } from './sentence'
@@ -86,15 +87,15 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }
   }
   const order = afterTalk(sentence)
-  const asked = command(order)
   const { poseChoices } = context
+  if (namesMine(order, poseChoices?.mine) || (poseChoices && namesPose(order, poseChoices))) {
+    return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
+  }
+  const asked = command(order)
   if (asked?.kind === 'photo' && isStillPosition(order)) {
     return { ...said, ...asked, ...choosePose(order, poseChoices) }
   }
   if (asked) return { ...said, ...asked }
-  if (namesMine(order, poseChoices?.mine) || (poseChoices && namesPose(order, poseChoices))) {
-    return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
-  }
   const intent = classifyBody(sentence, context)
   // "Sit down and wave": the move is left to others.
   const [first] = (intent?.kind === 'motion' && !asksToStand(order) && ordersIn(order)) || []
@@ -173,5 +174,5 @@ function certainty(
   if (kind === 'motion') return { explicit: clip !== undefined || another === true }
   if (kind !== 'pose' || edit) return {}
   const choice = poseChoices && choosePose(sentence, { ...poseChoices, another })
-  return choice ?? { explicit: FIRM_POSE.test(sentence) }
+  return choice ? { ...choice, explicit: !invitesToRest(sentence) } : { explicit: FIRM_POSE.test(sentence) }
 }

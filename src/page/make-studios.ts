@@ -10,7 +10,7 @@ import { withinAwake } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 import { getUp, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
-import { keepForNextTime, leaveStanceProp } from './choose'
+import { keepChosen, leaveStanceProp } from './choose'
 import { express } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
@@ -37,7 +37,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       release: () => studios.releasePoseControl(),
       async persist(avatar, selection) {
         if (avatar !== page.avatar) throw new Error('Character changed')
-        keepForNextTime(page, selection)
+        keepChosen(page, selection)
       },
       saveMine: (avatar, look) => saveMyLook(page, avatar, look),
       changed({ message }) {

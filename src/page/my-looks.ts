@@ -3,7 +3,7 @@ import { dated, newestFirst } from '../poses/studio/kept'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { isRecord } from '../skeleton/record'
 import { store, tellUser } from './bridge'
-import { keepForNextTime } from './choose'
+import { keepChosen } from './choose'
 import type { Page } from './page'
 
 const PICTURE = { width: 96, height: 144 } // pixels
@@ -45,7 +45,7 @@ export async function saveWorn(page: Page): Promise<boolean> {
     recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
   })
   // She may have it from a try-on that a pose has ended.
-  if (saved) keepForNextTime(page)
+  if (saved) keepChosen(page)
   tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
   return saved !== null
 }
