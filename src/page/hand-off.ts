@@ -2,6 +2,8 @@ import type { BodyPlan } from '../body/body-plan'
 import type { BodyResult } from '../body/body-route'
 import { type Control, controlOf } from '../body/result-lines'
 import { askedMotion, asksToStand } from '../companion/asked-motion'
+import type { NamedClip } from '../companion/motion-names'
+import { isDance } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, getUp, noteMotion } from './agent'
 import { messageOf } from './bridge'
@@ -120,9 +122,8 @@ export async function playAsked(
   } catch (error) {
     return notMoved(messageOf(error))
   }
-  const label = player.clips.get(id)?.label || id
-  const doing = /danc|sway|groove/i.test(`${id} ${label}`) ? 'dancing' : 'moving'
-  return moved(`She is ${doing} now: ${label}`)
+  const clip: NamedClip = player.clips.get(id) ?? { id }
+  return moved(`She is ${isDance(clip) ? 'dancing' : 'moving'} now: ${clip.label || id}`)
 }
 
 /** This turn's motion has been begun, by another road or by her own reply. */
