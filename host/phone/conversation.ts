@@ -233,6 +233,7 @@ export class Conversation {
   /** What her page has done, in her own words. Whoever has announced it tells only what is left to say. */
   private tell(result: BodyAnswer | HandOffAnswer, lang: Language, isAnnounced: boolean): void {
     const answer = inHerWords(result, this.name, lang)
+    if (!answer) return
     this.asked = QUESTION.test(answer)
     if (!isAnnounced || this.asked || result.text.startsWith('Not done'))
       void this.say(withoutRepeats(answer, this.told))

@@ -24,7 +24,7 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
-  if (asksForSaved(plan)) return wearSaved(stylist, plan)
+  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
   const wardrobe = catalogue()
@@ -62,7 +62,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(plan) || asksForSaved(plan)) return null
+  if (asksForUsual(plan) || asksForSaved(stylist, plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)

@@ -47,7 +47,11 @@ const PARTS = {
   change: ['change|swap|switch|replace', '换'],
   into: ['to|for|into', '成|回|上'],
   other: ['another|other|different|new|else', '别的|另外?一?|其他'],
-  before: ['the other|(?:the )?(?:old|first|last|previous)|before|earlier|back', '再|刚才|之前'],
+  // "The other shoes" are another pair.
+  before: [
+    'the other(?= (?:one|look|outfit|was)\\b|[ .!]*$)|(?:the )?(?:old|first|last|previous)|before|earlier|back',
+    '再|刚才|之前',
+  ],
   instead: ['instead of|rather than', '而不是'],
   // "With boots too" finds no fault.
   too: ['too(?= \\w)', '太'],

@@ -65,6 +65,8 @@ export const PHOTO = phrases(
 )
 export const SCREEN = new RegExp(`\\b(?:screen ?shot|(?:my|the) ${ON_SCREEN}\\b)|截图|截屏|屏幕`, 'i')
 
+const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
+
 /** Back to what she wore or how she stood. */
 export const BACK = phrases(
   oneOf(
@@ -75,11 +77,10 @@ export const BACK = phrases(
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
+    `undo${ENDS}`,
   ),
-  '[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
+  '撤[销回]|[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
 )
-
-const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 
 const OTHER_SHOES = '(?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes'
 

@@ -156,6 +156,7 @@ describe('what a sentence asks of her', () => {
     // Back
     ['I don’t like it, change back', 'back'],
     ['go back', 'back'],
+    ['undo', 'back'],
     ['换回刚才那套', 'back'],
     ['put your old dress back on', 'back'],
     ['dont go back to him', ''],
@@ -216,7 +217,8 @@ describe('what a sentence asks of her', () => {
     ['爬树', ''],
     // Feelings acted out, and felt
     ['pose like you just won', 'act triumphant'],
-    ['you look sad', 'act sad'],
+    ['look sad', 'act sad'],
+    ['you look sad', ''],
     ['像刚拿到奖一样', 'act triumphant'],
     ['I just won the lottery', ''],
     ['play a sad song', ''],
@@ -277,6 +279,13 @@ describe('what a sentence asks of her', () => {
     ['first of all, who are you', ''],
     ['show me more outfits', 'show'],
   ])('after a fashion show: %s → %s', said(SHOWN))
+
+  it.each([
+    ['not that one, the first', 'pick 0'],
+    ['I liked number 3 better', 'pick 2'],
+    ['my first dress was green', ''],
+    ['I like that', ''],
+  ])('after she has put on a look of the show: %s → %s', said({ ...SHOWN, showing: null }))
 
   it.each([
     ['yes please', 'consent yes'],

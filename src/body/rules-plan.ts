@@ -33,7 +33,7 @@ import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { sentenceOf, toldByRules } from './sentence'
-import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
+import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, pickedAgain, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer } from './small-talk'
 import { wishesIn } from './unfinished'
 
@@ -133,6 +133,8 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   // She keeps on what she doesn't save. "Not that one" would turn it down.
   if (asking && declines(sentence)) return { kind: 'consent', answer: 'no', target: asking }
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
+  const again = showing === 'show' ? null : pickedAgain(sentence, shown.length)
+  if (again !== null) return { kind: 'pick', index: again }
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)
   if (index !== null) return { kind: 'pick', index }

@@ -12,15 +12,21 @@ const SAVED = phrases(
   '(?:保存|存|收藏)(?:过|好|下)?的',
 )
 
-/** Whether no new look is meant, but one of My Looks. */
-export const asksForSaved = ({ prompt = '' }: BodyPlan): boolean => SAVED.test(prompt)
+const OTHER = phrases('other one|another saved', '另外?一?[套个件]')
+
+/** Whether no new look is meant, but one of My Looks. After one of them "the other one" is another. */
+export const asksForSaved = ({ deeds }: Stylist, { prompt = '' }: BodyPlan): boolean =>
+  SAVED.test(prompt) || (OTHER.test(prompt) && deeds.latest('look')?.isSaved === true)
+
+/** Whether words mean clothes that she has had on before, so that she finds no new ones. */
+export const meansKnown = ({ prompt = '' }: BodyPlan): boolean => SAVED.test(prompt) || OTHER.test(prompt)
 
 /** Wears the newest of My Looks that has all that the user's words name. */
 export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPlan): Promise<StyleResult> {
   const look = savedFor(stylist, prompt)
   if (!look) return failed(worded(lang, 'There’s no look like that in My Looks.', '“我的造型”里没有这样的。'))
   const isNewest = stylist.begin('clothes')
-  stylist.dress()
+  stylist.dress({ isSaved: true })
   const isOn = await stylist.host.looks.wear(look)
   if (!isNewest()) return CANCELLED
   return isOn
@@ -31,7 +37,9 @@ export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPla
 function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefined {
   const catalogue = host.catalogue()
   if (!catalogue || !rules) return undefined
-  return host.savedLooks().find(({ selection }) => {
+  const saved = host.savedLooks()
+  const worn = OTHER.test(prompt) ? saved.findIndex(({ id }) => id === host.looks.wearing(saved)) : -1
+  return [...saved.slice(worn + 1), ...saved.slice(0, Math.max(0, worn))].find(({ selection }) => {
     const measured = measureLook(catalogue, selection)
     return hasAsked(readChange(rules, measured, 'swap_piece', prompt), measured)
   })

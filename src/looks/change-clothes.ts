@@ -213,8 +213,15 @@ function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly
   const fresh = freshPieces(worn)
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
   const isFresh = ({ id }: Garment) => fresh.includes(id)
-  // Where nothing on her comes in it, the nearest colour is for what was changed last.
-  return large.find((one) => isFresh(one) && comes(one)) ?? large.find(comes) ?? large.find(isFresh) ?? null
+  // "The same in blue", of a coat that doesn't come in it, is no word on her shirt: the nearest colour will do.
+  const only = fresh.length === 1 ? large.find(isFresh) : undefined
+  return (
+    large.find((one) => isFresh(one) && comes(one)) ??
+    only ??
+    large.find(comes) ??
+    large.find(isFresh) ??
+    null
+  )
 }
 
 /** The garments that were new or had a new colour at the last change, by id. */

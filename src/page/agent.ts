@@ -98,6 +98,17 @@ export function leavePose(page: Page): void {
   page.studios.releasePoseControl()
 }
 
+/** Has her stand up for good, whatever pose she is in. */
+export function rise(page: Page): void {
+  const { studios, avatar } = page
+  if (getUp(page)) studios.releasePoseControl()
+  else {
+    // Led back by the pose she moves in one go, and no clip of her own begins on the floor.
+    studios.poses?.release()
+    avatar?.poseDirector?.clear()
+  }
+}
+
 /** What she stays in to show new clothes. On the floor they would come on a heap. */
 const SHOWS_IN: readonly Bearing[] = ['stance', 'chair']
 
@@ -107,7 +118,8 @@ export async function standUp(page: Page, wanted: () => boolean): Promise<void> 
   const options = avatar?.options
   const footing = options?.footing
   if (!footing) return
-  if (!SHOWS_IN.includes(footing.bearing(options.stance()))) getUp(page)
+  const { frames } = avatar?.poseDirector?.snapshot() ?? { frames: options.stance() }
+  if (!SHOWS_IN.includes(footing.bearing(frames))) rise(page)
   const isUp = () => wayOf(avatar) === null || !footing.sits(options.current)
   const end = performance.now() + UP_WITHIN
   while (wanted() && !isUp() && performance.now() < end) await sleep(CHECK_EVERY)

@@ -25,6 +25,7 @@ export interface HandOffAnswer {
   readonly handled: true
   readonly cancelled: boolean
   readonly control: Control
+  /** Empty when there is nothing to say, or nothing that she hasn't said already. */
   readonly text: string
 }
 
@@ -35,8 +36,8 @@ export interface HandOffAnswer {
 export async function handOff(page: Page, words: string, rowId: string): Promise<HandOffAnswer | null> {
   const result = await carryOut(page, page.call.spokenTo(words), page.call.rowHandedOff(rowId))
   if (!result) return null
-  const { cancelled = false, kind, text = '' } = result
-  return { handled: true, cancelled, control: controlOf(kind), text: text.slice(0, TEXT) }
+  const { cancelled = false, kind, text = '', isTold = false } = result
+  return { handled: true, cancelled, control: controlOf(kind), text: isTold ? '' : text.slice(0, TEXT) }
 }
 
 async function carryOut(page: Page, words: string, rowId: string): Promise<BodyResult | null> {

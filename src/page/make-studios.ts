@@ -8,7 +8,7 @@ import { myPosesStore, ofLibrary } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
-import { getUp, standUp } from './agent'
+import { rise, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
 import { keepChosen, leaveStanceProp } from './choose'
 import { express } from './face-commands'
@@ -34,7 +34,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       prepare: (avatar, selection, valid) => prepareTryOn(page, avatar, selection, valid),
       standUp: (_, valid) => standUp(page, valid),
       apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
-      release: () => studios.releasePoseControl(),
+      release: () => studios.endPosing(),
       async persist(avatar, selection) {
         if (avatar !== page.avatar) throw new Error('Character changed')
         keepChosen(page, selection)
@@ -95,12 +95,7 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePoseControl()
         return studios.wearBuiltInPose(id)
       },
-      getUp() {
-        if (getUp(page)) return studios.releasePoseControl()
-        // Led back by the pose she moves in one go, and no clip of her own begins on the floor.
-        poses.release()
-        page.avatar?.poseDirector?.clear()
-      },
+      getUp: () => rise(page),
       savedLooks: () => studios.mine,
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),

@@ -28,8 +28,8 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
     studios.notice('look', 'That look is no longer available.')
     return false
   }
-  studios.releasePoseControl()
-  studios.stylist?.dress()
+  studios.endPosing()
+  studios.stylist?.dress({ isSaved: saved !== undefined })
   return looks.wear(look, { label: look.name ?? '' })
 }
 

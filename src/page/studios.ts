@@ -166,6 +166,11 @@ export class Studios {
     this.page.avatar?.poseDirector?.release()
   }
 
+  /** New clothes are on their way: a pose that is still in the making ends, one that she is in stays under them. */
+  endPosing(): void {
+    if (this.poses?.state.busy) this.releasePoseControl()
+  }
+
   /** A pose or a look is being made on her: nothing automatic may move her. */
   bodyHeld(): boolean {
     const { looks, poses, stylist, page } = this

@@ -33,7 +33,7 @@ export async function prepareTryOn(
 /** Puts on a look that is loaded, and lets go of what was loaded for it. */
 export function applyPreparedLook(
   page: Page,
-  { options, appearance }: Avatar3D,
+  { options, appearance, poseDirector }: Avatar3D,
   selection: LookSelection,
   prepared: PreparedLook,
 ): void {
@@ -42,6 +42,7 @@ export function applyPreparedLook(
   try {
     prepared.commit()
     if (options) page.wear(options, { ...selection })
+    void poseDirector?.refit()
   } finally {
     if (appearance) appearance.preparedSelection = null
     prepared.dispose()
