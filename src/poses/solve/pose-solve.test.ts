@@ -97,6 +97,21 @@ describe('a solve', () => {
     }
   })
 
+  it('keeps her on her chair with both feet in the air', () => {
+    const posed = new PosedBody(sarah.volumes)
+    const hip = { flex: 92 }
+    const leg = { hip, knee: { flex: 60 } }
+    const feet = { l: 'off', r: 'off' }
+    posed.set(sarah.solve({ support: 'sit_chair', feet, angles: { l: leg, r: leg } }).angles)
+    expect(posed.seatHeight() - sarah.body.floor).toBeGreaterThan(0.3)
+  })
+
+  it('lays a hand on her other shoulder without moving that arm', () => {
+    const { angles, report } = sarah.solve({ contacts: [{ part: 'hand.r', on: 'shoulder.l' }] })
+    expect(report.reached).toBe(true)
+    expect(angles.l.shoulder.raise).toBeLessThan(20)
+  })
+
   it('rests a fist on its knuckles, not on the fingertips of an open hand', () => {
     const { body } = sarah
     const pose = body.fk(sarah.solve(poseById('superhero-landing')!.solve).angles)
