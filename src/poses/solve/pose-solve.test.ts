@@ -107,7 +107,9 @@ describe('a solve', () => {
   })
 
   it('lays a hand on her other shoulder without moving that arm', () => {
-    const { angles, report } = sarah.solve({ contacts: [{ part: 'hand.r', on: 'shoulder.l' }] })
+    const hangs = { shoulder: { raise: 9, plane: 75 } }
+    const contacts = [{ part: 'hand.r', on: 'shoulder.l' }]
+    const { angles, report } = sarah.solve({ contacts, angles: { l: hangs } })
     expect(report.reached).toBe(true)
     expect(angles.l.shoulder.raise).toBeLessThan(20)
   })
