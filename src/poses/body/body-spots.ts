@@ -59,6 +59,7 @@ const LIMBS: ReadonlyMap<string, Entry> = new Map([
   ['upperArm', { on: 'upperArm', t: 0.75, way: [1, 0, 0] }],
   ['elbow', { on: 'upperArm', t: 1, way: [-1, 0, 0] }],
   ['forearm', { on: 'forearm', t: 0.5, way: [0, 0, 1] }],
+  ['hand', { on: 'hand', t: 0.45, way: [0, 0, -1] }],
   ['thigh', { on: 'thigh', t: 0.55, way: [1, 0, 0] }],
   ['innerThigh', { on: 'thigh', t: 0.45, way: [0, 0, -1] }],
   ['knee', { on: 'thigh', t: 1, way: [1, 0, 0] }],
