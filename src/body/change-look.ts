@@ -1,5 +1,5 @@
 import { phrases } from '../companion/phrases'
-import { changeClothes, hasNone, KEEPS_ON, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeClothes, hasNone, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
@@ -119,7 +119,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
   if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
-  if (said?.off === ALL_OF_IT) return { looks: [], notes: [KEEPS_ON] }
+  if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
   return changeClothes(worn, {

@@ -1,6 +1,7 @@
 import { phrases } from '../companion/phrases'
 import type { BodyPlan } from './body-plan'
 import type { LookDeed } from './deeds'
+import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -15,7 +16,10 @@ const AT_FIRST = phrases(
 )
 
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
-export async function goBack(stylist: Stylist, { lang, prompt = '', index }: BodyPlan): Promise<StyleResult> {
+export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  // "The other one", after one of My Looks.
+  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
+  const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
   const latest = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
   const run = deeds.recent(host.now())

@@ -109,8 +109,8 @@ export function rise(page: Page): void {
   }
 }
 
-/** What she stays in to show new clothes. On the floor they would come on a heap. */
-const SHOWS_IN: readonly Bearing[] = ['stance', 'chair']
+/** What she stays in to show new clothes. Flat on the floor they would come on a heap. */
+const SHOWS_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
 
 /** Gets her up from the floor; done once she is on her feet, or nobody waits for it any more. */
 export async function standUp(page: Page, wanted: () => boolean): Promise<void> {

@@ -97,7 +97,7 @@ export function makeStylist(page: Page): Stylist | null {
       },
       getUp: () => rise(page),
       savedLooks: () => studios.mine,
-      saveWorn: () => saveWorn(page),
+      saveWorn: (name) => saveWorn(page, name),
       say: (text) => sayLine(page, text),
       face: (name) => express(page, name),
       accent: (act) => playAccent(page, act),

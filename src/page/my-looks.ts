@@ -34,13 +34,13 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
 }
 
 /** Keeps the look she wears in My Looks and for her next start, and tells the user. Fails with the store's words. */
-export async function saveWorn(page: Page): Promise<boolean> {
+export async function saveWorn(page: Page, name = ''): Promise<boolean> {
   const { avatar, address, studios } = page
   const { lookParts, looks } = studios
   if (!looks || !lookParts || !avatar?.options) return false
   const rules = lookParts.rulesFor(avatar.characterId ?? address.slug)
   const saved = await saveMyLook(page, avatar, {
-    name: 'My look',
+    name: name || 'My look',
     selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
     recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
   })
