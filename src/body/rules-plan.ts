@@ -10,9 +10,12 @@ import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
 import {
   ANOTHER_COLOUR,
+  afterForbidding,
+  asksNothing,
   BACK,
   BACK_ALL_THE_SAME,
   directionOf,
+  KEEP_ON,
   LIKE_BEFORE,
   LOOKISH,
   NEGATION,
@@ -75,6 +78,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const said = toldByRules(sentence)
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
+  if (KEEP_ON.test(sentence)) return { ...said, kind: 'consent', answer: 'no' }
   const next = followUp(sentence, context)
   if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
   const change = saidOfClothes(sentence)
@@ -82,6 +86,9 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const isPassing = context.latest === 'motion' || context.latest === 'photo'
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))
     return { ...said, ...planOf(change) }
+  if (asksNothing(sentence)) return null
+  const rest = afterForbidding(sentence)
+  if (rest !== sentence) return rulesPlan(rest, context)
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
     return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }

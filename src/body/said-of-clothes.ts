@@ -164,6 +164,7 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   if (has('not')) {
     // "That's not bad" is praise, and "I don't want a coat" is no matter of taste.
     if (has('bad')) return 'told'
+    if (has('change')) return 'stays'
     return has('wish') ? 'off' : 'disliked'
   }
   if (has('bad', 'too')) return 'disliked'
