@@ -22,8 +22,10 @@ export async function saveShown(
   if (target === 'look' && !look) {
     if (looks.wearing(stylist.host.savedLooks()))
       return done(worded(lang, 'It’s in My Looks already.', '它已经在“我的造型”里了。'))
-    const ok = await stylist.host.saveWorn(name)
-    return ok ? done(saved) : failed(cannot)
+    const called = await stylist.host.saveWorn(name)
+    return called === null
+      ? failed(cannot)
+      : done(worded(lang, `Saved as “${called}”.`, `已保存为“${called}”。`))
   }
   if (poses.preview && (target === 'pose' || !look)) {
     const ok = await poses.save(name)

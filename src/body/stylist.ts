@@ -52,8 +52,8 @@ export interface StylistOptions {
   getUp(): void
   /** My Looks, the newest first. */
   savedLooks(): readonly SavedLook[]
-  /** Puts what she wears into My Looks, by the name that the user gives it, if any. */
-  saveWorn(name: string): Promise<boolean>
+  /** Puts what she wears into My Looks, by the name that the user gives it, if any. Gives the name that it got. */
+  saveWorn(name: string): Promise<string | null>
   /** A line of a show, said as it happens. */
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */

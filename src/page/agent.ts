@@ -1,10 +1,10 @@
 import type { NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
-import type { Bearing } from '../skeleton/bearing'
 import { post } from './bridge'
 import { noteWalk } from './last-change'
 import type { Page } from './page'
 import { sleep } from './sleep'
+import { showsClothes } from './try-on-load'
 import { STANDING } from './usual-look'
 
 const START_WITHIN = 8000 // ms
@@ -109,17 +109,13 @@ export function rise(page: Page): void {
   }
 }
 
-/** What she stays in to show new clothes. Flat on the floor they would come on a heap. */
-const SHOWS_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
-
 /** Gets her up from the floor; done once she is on her feet, or nobody waits for it any more. */
 export async function standUp(page: Page, wanted: () => boolean): Promise<void> {
   const { avatar } = page
   const options = avatar?.options
   const footing = options?.footing
-  if (!footing) return
-  const { frames } = avatar?.poseDirector?.snapshot() ?? { frames: options.stance() }
-  if (!SHOWS_IN.includes(footing.bearing(frames))) rise(page)
+  if (!avatar || !footing) return
+  if (!showsClothes(avatar)) rise(page)
   const isUp = () => wayOf(avatar) === null || !footing.sits(options.current)
   const end = performance.now() + UP_WITHIN
   while (wanted() && !isUp() && performance.now() < end) await sleep(CHECK_EVERY)

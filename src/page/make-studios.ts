@@ -150,7 +150,7 @@ export function makeRoute(page: Page): BodyRoute | null {
         }
       },
       tellHer: (text) => page.call.tellHer(text),
-      answer: tellUser,
+      answer: (text) => studios.answer(text),
       count: () => page.call.turn,
       speaking(how) {
         studios.voice = how
