@@ -12,7 +12,7 @@ import type { LookSelection } from '../../src/options/look-selection'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
-import { prepareTryOn, showsClothes } from '../../src/page/try-on-load'
+import { prepareTryOn } from '../../src/page/try-on-load'
 import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
@@ -76,7 +76,6 @@ export class Wardrobe implements PanelHost {
         try {
           prepared.commit()
           avatar.options?.select({ ...selection })
-          void avatar.poseDirector?.refit()
         } finally {
           prepared.dispose()
           this.refresh()
@@ -84,9 +83,7 @@ export class Wardrobe implements PanelHost {
       },
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
-      release: (avatar) => {
-        if (!showsClothes(avatar) || this.shelf.studio.state.busy) this.shelf.release()
-      },
+      release: () => this.shelf.release(),
       changed: ({ message, preview, provider, notes }) => {
         const about = preview ? [...notes, stylingLabel(provider)] : []
         say(message || about.join(' '))

@@ -1,16 +1,12 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import { clamp } from '../../src/skeleton/easing'
 import { isKnown, partOf } from './known'
-import { isWhole, laidOver, movesArms, movesBothArms, movesLegs, tellsBody } from './lay-over'
-import { mirrored } from './on-side'
+import { isWhole, laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
 import { type PosePart, readPoses } from './read-poses'
 import { revised } from './revise'
 import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
-const THIGHS_UP = 80 // degrees
-const NECK = { turn: 66, nod: 40 } // degrees
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -18,8 +14,7 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
 )
 
 /** A line that changes the pose she is in, and takes nothing of it away. */
-const GOES_ON =
-  /\b(?:also|too|as well|keep|still|now|stay|but|other|off|(?:left|right|with) (?:one|it))\b|^and\b/i
+const GOES_ON = /\b(?:also|too|as well|keep|still|now|stay|but|other)\b|^and\b/i
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
@@ -39,10 +34,6 @@ export async function compose({ prompt, current, revise }: ComposeRequest): Prom
   const told = await poseIn(prompt)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   const before = current && partOf({ ...current, reply: 'Like this?' })
-  if (told.part.isMirror) {
-    if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
-    return answer(written(current.name, mirrored(before)))
-  }
   const pose =
     before && staysIn(before, isKnown(current.name), told, prompt) ? laidOver(before, told.part) : told.part
   return answer(written(told.name ?? titleOf(prompt), pose))
@@ -61,7 +52,6 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   const told = BY_DEGREES.test(line) ? null : await poseIn(line)
   if (!told) return false
   const { name, part, pieces } = told
-  if (part.isMirror) return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
   if (isElsewhere || (name && isWhole(part))) return true
   // Nobody wrote down how she sits.
@@ -77,10 +67,9 @@ function staysIn(
   line: string,
 ): boolean {
   const { support = 'stand' } = before
-  if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
+  if ((part.support ?? support) !== support || (name && (movesLegs(part) || STANDS.test(line)))) return false
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (part.isBend || SEATED.test(support) || !tellsBody(part)) return true
-  if (GOES_ON.test(line)) return !name || !movesBothArms(part)
+  if (part.isBend || SEATED.test(support) || GOES_ON.test(line) || !tellsBody(part)) return true
   if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
   // What a pose with a name meant is over once she is told something else.
   return !(name || pieces > 1 || isKnownPose)
@@ -95,36 +84,12 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
 
 /** A pose as a reasoning model would write it. */
 function written(name: string, told: PosePart): WrittenPoseSpec {
-  const { contacts = [], body, sides: legs } = told
-  // Nobody stands with both thighs up.
-  const sits = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0) > THIGHS_UP && !body?.lean
-  const { support = sits ? 'sit_floor' : 'stand' } = told
+  const { support = 'stand', contacts = [], body } = told
   // Upright her hands don't get there.
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]
-  const whole = rest ? laidOver(rest, told) : told
-  const { sides, named: _, isFeeling: __, isBend: ___, letsGo: ____, looksHere, ...part } = whole
-  return {
-    mode: 'new',
-    name,
-    reply: 'Like this?',
-    ...(sits && { support }),
-    ...part,
-    ...(looksHere && facing(part)),
-    ...sides,
-  }
-}
-
-/** Her face towards the viewer, as far as her neck turns (degrees). */
-function facing({
-  body = {},
-  spine = {},
-}: Pick<WrittenPoseSpec, 'body' | 'spine'>): Pick<WrittenPoseSpec, 'head'> {
-  const { turn = 0, lean = 0 } = body
-  const { twist = 0, bend = 0 } = spine
-  return {
-    head: { turn: clamp(-turn - twist, -NECK.turn, NECK.turn), nod: clamp(-lean - bend, -NECK.nod, 10) },
-  }
+  const { sides, named: _, isFeeling: __, isBend: ___, ...part } = rest ? laidOver(rest, told) : told
+  return { mode: 'new', name, reply: 'Like this?', ...part, ...sides }
 }
 
 function titleOf(words: string): string {

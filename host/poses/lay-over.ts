@@ -9,13 +9,6 @@ const OF_ARM = /hand|finger|elbow/
 
 const SIDES = ['left', 'right'] as const
 
-/** Her hips and knees where she doesn't stand, at least (degrees): legs apart or crossed stay folded there. */
-const FOLDED: Readonly<Partial<Record<string, { readonly flexion: number; readonly knee: number }>>> = {
-  sit_chair: { flexion: 92, knee: 92 },
-  sit_floor: { flexion: 84, knee: 0 },
-  kneel: { flexion: 0, knee: 92 },
-}
-
 /** How a pose of hers looks as a whole. */
 type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
 
@@ -26,7 +19,6 @@ export function isWhole({ support = 'stand', sides }: Whole): boolean {
 }
 
 export const movesArms = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].shoulder)
-export const movesBothArms = ({ sides }: PosePart): boolean => SIDES.every((side) => sides[side].shoulder)
 export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hip)
 
 /** It says more than how she holds her head. */
@@ -40,7 +32,6 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
   const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
   const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = isElsewhere ? rest : under
-  const folded = over.support ? undefined : FOLDED[under.support ?? 'stand']
   const letsGo = ({ part }: { readonly part: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))
     if (!side) return isElsewhere
@@ -56,17 +47,10 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
     head: { ...base.head, ...over.head },
     contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
     sides: {
-      left: limbs(under.sides.left, legFolded(over.sides.left, folded), isElsewhere),
-      right: limbs(under.sides.right, legFolded(over.sides.right, folded), isElsewhere),
+      left: limbs(under.sides.left, over.sides.left, isElsewhere),
+      right: limbs(under.sides.right, over.sides.right, isElsewhere),
     },
   }
-}
-
-function legFolded(side: WrittenSide, folded: (typeof FOLDED)[string]): WrittenSide {
-  const { hip, knee = 0, foot } = side
-  if (!hip || !folded) return side
-  const flexion = Math.max(hip.flexion ?? 0, folded.flexion)
-  return { ...side, hip: { ...hip, flexion }, knee: foot === 'off' ? knee : Math.max(knee, folded.knee) }
 }
 
 /** Bent elbows and knees for limbs of which some may be put somewhere already: only those bend then, and stay there. */

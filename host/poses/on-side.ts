@@ -38,7 +38,7 @@ export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isOfBoth = sides.left.shoulder !== undefined && sides.right.shoulder !== undefined
   const [limb, place] = [LIMB, PLACE].map((said) => said.exec(words)?.[1] as Side | undefined)
-  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !part.support && !PAIR.test(words))
+  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !PAIR.test(words))
   const side = /\b(?:left|right)\b/.exec(words)?.[0] as Side | undefined
   const isEven = JSON.stringify(sides.left) === JSON.stringify(sides.right)
   const one = side ?? (isOne(words) ? 'right' : undefined)
@@ -58,24 +58,18 @@ function touching(part: PosePart, hand: Side | undefined, place: Side | undefine
     contacts.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),
   )
   const one = hand ?? (isOne ? (nearest ?? 'right') : undefined)
-  const free = one && OTHER[one]
   return {
     ...part,
-    sides: free ? { ...sides, [free]: legOf(sides[free]) } : sides,
+    sides: one ? { left: {}, right: {}, [one]: sides[one] } : sides,
     contacts: contacts
       .filter((touch) => !one || touch.part.startsWith(one) || !ARM.test(touch.part))
       .map((touch) => (place ? { ...touch, on: touch.on.replace(/^(?:left|right)/, place) } : touch)),
   }
 }
 
-/** A side without its arm. */
-const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
-  hip ? { hip, knee, ankle, foot } : {}
-
 const otherSide = (place: string): string => place.replace(/^(left|right)/, (side) => OTHER[side as Side])
 
-/** The same with her left and right exchanged. */
-export function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
+function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
   const turned = <Angles extends object>(angles: Angles | undefined, names: readonly string[]) =>
     angles &&
     (Object.fromEntries(

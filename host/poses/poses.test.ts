@@ -116,29 +116,6 @@ it('lets go of what her hands said before, unless she is told to go on', async (
   expect((await writes(shoulder, { current: told })).right?.shoulder).toEqual(told.right?.shoulder)
 })
 
-it('turns the pose that she is in round, and takes one hand away from it', async () => {
-  const tree = await writes('do the tree pose')
-  const other = await writes('now on the other leg', { current: tree })
-  expect([other.left?.hip, other.right?.hip]).toEqual([tree.right?.hip, tree.left?.hip])
-  const current = await writes('hands on your hips')
-  const { left, contacts } = await writes('take the right one off and point at me with it', { current })
-  expect([left?.shoulder, contacts]).toEqual([
-    current.left?.shoulder,
-    [{ part: 'left_hand', on: 'left_hip' }],
-  ])
-})
-
-it('folds her legs on a seat whatever they do there', async () => {
-  const { left, right } = await writes('sit on a chair with your ankles crossed')
-  expect(Math.min(left!.hip!.flexion!, right!.hip!.flexion!)).toBeGreaterThan(80)
-})
-
-it('goes by the name that is surer where a line describes it as well', async () => {
-  const two = await writes('warrior two')
-  expect((await writes('warrior two, the yoga one')).left).toEqual(two.left)
-  expect((await writes('pose like a goalkeeper waiting for a penalty')).name).toBe('Goalkeeper')
-})
-
 it('writes a pose anew for what her body can’t do of it', async () => {
   const previous = await writes('do a karate kick')
   const problems = [

@@ -10,12 +10,6 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly isFeeling?: true
   /** It only bends elbows or knees: a hand or a foot stays where it is put. */
   readonly isBend?: boolean
-  /** Her eyes are on the viewer, however she is turned. */
-  readonly looksHere?: true
-  /** Whatever else the same arm is told to do, it does. */
-  readonly letsGo?: true
-  /** It is the pose that she is in, the other way round. */
-  readonly isMirror?: true
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -41,14 +35,6 @@ const LIMBS: Readonly<Record<string, (value: number) => WrittenSide>> = {
   knee: (knee) => ({ knee }),
   ankle: (flex) => ({ ankle: { flex } }),
   invert: (invert) => ({ ankle: { invert } }),
-}
-
-/** What a part says of others instead of how she holds herself. */
-const ONLY: Readonly<Record<string, Partial<PosePart>>> = {
-  bends: { isBend: true },
-  'looks here': { looksHere: true },
-  mirrors: { isMirror: true },
-  'lets go': { letsGo: true },
 }
 
 /**
@@ -102,8 +88,8 @@ function readLine(line: string): PosePart {
     case 'feeling':
       return { sides, face: value, isFeeling: true }
     case 'only':
-      if (!Object.hasOwn(ONLY, value)) break
-      return { sides, ...ONLY[value] }
+      if (value !== 'bends') break
+      return { sides, isBend: true }
     case 'face':
     case 'named':
     case 'support':

@@ -1,7 +1,7 @@
 import { normalize } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, ShapeOffsets } from '../gltf/model'
-import { type Mesh, mirroredMesh, smoothNormals, vertexCount } from '../mesh/mesh'
+import { excerpt, type Mesh, mirroredMesh, smoothNormals, trianglesWhere, vertexCount } from '../mesh/mesh'
 import type { SkinWeights } from '../rig/weights'
 import type { Offsets } from './face-shapes'
 import { type HeadShape, toModel } from './head-field'
@@ -85,6 +85,25 @@ export function joinDrafts(drafts: readonly Draft[]): Draft {
   if (drafts.length === 1) return first!
   const { normals, weights, ...joined } = merged(drafts)
   return { ...joined, name: first!.name, normals: Float64Array.from(normals), weights: weights! }
+}
+
+/** A surface without face shapes, of it the triangles that are wanted. */
+export function excerptOf(draft: Draft, wanted: (a: number, b: number, c: number) => boolean): Draft {
+  const { mesh, source } = excerpt(draft.mesh.positions, trianglesWhere(draft.mesh, wanted))
+  const pick = (values: ArrayLike<number>, size: number) =>
+    Array.from(source).flatMap((v) => Array.from({ length: size }, (_, k) => values[v * size + k]!))
+  const { normals, uvs, colours, weights } = draft
+  return {
+    ...draft,
+    mesh,
+    normals: Float64Array.from(pick(normals, 3)),
+    uvs: uvs && pick(uvs, 2),
+    colours: colours && pick(colours, 3),
+    weights: {
+      joints: Uint16Array.from(pick(weights.joints, 4)),
+      shares: Float32Array.from(pick(weights.shares, 4)),
+    },
+  }
 }
 
 /** The other side's twin of a surface. */

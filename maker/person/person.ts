@@ -9,7 +9,7 @@ import { type SkinWeights, strongestFour } from '../rig/weights'
 import { type BodySkin, buildBody, hairWeights, headWeights } from './body'
 import { type BodyField, type BodyShape, bodyField } from './body-field'
 import { complexion } from './complexion'
-import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
+import { type Draft, excerptOf, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
 import { type EarShape, ear } from './ear'
 import { PLAIN_SKIN_UV } from './face-paint'
 import { type HairPart, type HairStyle, hair } from './hair'
@@ -27,11 +27,20 @@ export interface PersonRecipe {
   readonly ear: EarShape
   readonly face: HeadRecipe
   readonly hair: HairStyle
+  readonly feet: Feet
   readonly looks: HeadLooks & {
     readonly hair: (picture: TextureFile) => Look
     readonly strands: (picture: TextureFile) => Look
     readonly nails: Look
   }
+}
+
+/** Her feet's skin as a surface of its own, so that shoes can leave out what they hide while her clothes do the same. */
+interface Feet {
+  /** Their material's name; it looks like the rest of her skin. */
+  readonly skin: string
+  /** Up to this height, metres. */
+  readonly below: number
 }
 
 /** A person without clothes, not yet shaded by what is around her. */
@@ -49,6 +58,7 @@ export interface Person {
     /** What lies loose on her hair: too fine to shade anything. */
     readonly strands: Draft
     readonly body: Draft
+    readonly feet: Feet
     readonly nails: readonly Draft[]
   }
 }
@@ -86,7 +96,8 @@ export async function modelPerson(
     ...plainSkin('Base_Body', face, skin, strongestFour(skin.weights, joints.length)),
     colours: complexion(skin, fields.body, recipe.body.marks),
   }
-  const drafts = { face, features, ears, hair: mane, strands, body, nails: nailDrafts(recipe) }
+  const { feet } = recipe
+  const drafts = { face, features, ears, hair: mane, strands, body, feet, nails: nailDrafts(recipe) }
   return { fields, skin, drafts }
 }
 
@@ -95,18 +106,27 @@ export async function modelPerson(
  * usually lies under her hair.
  */
 export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
-  const { face, features, ears, hair: mane, strands, body } = drafts
+  const { face, features, ears, hair: mane, strands, body, feet } = drafts
   const bare = new Surroundings([face, ears, mane, body].map((draft) => draft.mesh))
   const dressed = new Surroundings([...[face, ears, mane, body].map((draft) => draft.mesh), ...clothes])
   return grouped([
     darkened(face, bare, SHADES.skin, ON_SKIN),
     darkened(ears, bare, SHADES.skin, ON_SKIN),
     ...features,
-    darkened(body, bare, SHADES.skin, ON_BODY),
+    ...apart(darkened(body, bare, SHADES.skin, ON_BODY), feet),
     ...drafts.nails,
     darkened(mane, dressed, SHADES.hair, IN_HAIR),
     darkened(strands, dressed, SHADES.hair, IN_HAIR),
   ])
+}
+
+/** Her skin without her feet, and they: shaded as one, so that nobody sees where they part. */
+function apart(body: Draft, { skin, below }: Feet): Draft[] {
+  const low = (...corners: number[]) => corners.every((v) => body.mesh.positions[v * 3 + 1]! < below)
+  return [
+    excerptOf(body, (...corners) => !low(...corners)),
+    { ...excerptOf(body, low), name: 'Base_Feet', look: { ...body.look, name: skin } },
+  ]
 }
 
 /** Steps of colour too small to show, with which colours pack to a third. Linear light. */

@@ -17,6 +17,7 @@ import { FACE_LOOKS, hairLook, NAILS, strandsLook } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
+import { FEET_NAME } from './skin-names'
 import { lapels } from './wardrobe/coat'
 import { fitted } from './wardrobe/fitted'
 import { wardrobe } from './wardrobe/garments'
@@ -38,6 +39,7 @@ const SARAH: PersonRecipe = {
     pictureSize: 2048,
   },
   hair: HAIR_STYLE,
+  feet: { skin: FEET_NAME, below: 0.13 },
   looks: { ...FACE_LOOKS, hair: hairLook, strands: strandsLook, nails: NAILS },
 }
 

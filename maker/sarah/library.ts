@@ -9,6 +9,7 @@ import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 /** What keeps its volume: her skin, and whatever lies over an elbow or a knee, which would come through it. */
 const VOLUME = [
   'Base_Body',
+  'Base_Feet',
   'Base_Nails',
   'Fem-A_Top_Ac_Tshtt',
   'Fem-A_Whl_Ac_VDress',

@@ -4,9 +4,7 @@ import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { linear } from '../gltf/png'
 import type { HeadLooks } from '../person/head'
-
-/** The skin of her head and body. Outfits cut holes into it by this name. */
-export const SKIN_NAME = 'Top_Sara01A_M.001'
+import { SKIN_NAME } from './skin-names'
 
 function skinLook(picture: TextureFile): Look {
   return {

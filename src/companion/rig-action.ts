@@ -14,12 +14,11 @@ export type RigAction = string
 export type MovingRig = Pick<Avatar3D, 'motion' | 'options'>
 
 const WALKS: readonly string[] = ['closer', 'back', 'walk-around', 'run-around']
+const DANCE = /dance|dancing|sway|groove/i
 /** The dance she begins with. */
 const FIRST_DANCE = 'joyful-sway'
 
-/** Whether a clip is a dance. What merely sways may be a tail. */
-export const isDance = ({ id, label = '', category = '' }: NamedClip): boolean =>
-  /danc|groove/i.test(`${id} ${label} ${category}`)
+export const isDance = ({ id, category = '' }: NamedClip): boolean => DANCE.test(`${id} ${category}`)
 
 /**
  * What a reaction comes to on this rig, or null. `reaction` is "action:" and a word or a clip, or a bare clip id;

@@ -5,6 +5,7 @@ import { garmentOutfit } from './garment-outfit'
 
 const outfits = correctedOutfits({ version: 1, characterId: 'sarah', rest: {}, poses: [], outfits: OUTFITS })
 const SKIN = 'Top_Sara01A_M.001'
+const FEET = 'Top_Sara01A_M.002'
 
 test('a set shows its own meshes and borrows the skin it covers from the outfits that know it', () => {
   const outfit = garmentOutfit('sarah', 'coat+strap-heels+tie-top+chain-pants', outfits)!
@@ -15,11 +16,12 @@ test('a set shows its own meshes and borrows the skin it covers from the outfits
   })
   expect(outfit.nodes).toContain('Fem-A_Fot_Ac_Strphl')
   expect(outfit.nodes).not.toContain('Fem-A_Fot_Ac_Chnhl')
-  const [casual, tactical] = outfits.map(({ bodyMasks }) => bodyMasks!)
+  const [casual, tactical, dress] = outfits.map(({ bodyMasks }) => bodyMasks!)
   expect(outfit.bodyMasks).toEqual({
     [SKIN]: [casual![SKIN]![0], ...tactical![SKIN]!.slice(1)],
     Top_Ac_Tshtt: tactical!.Top_Ac_Tshtt,
     Whl_Ac_VDress: tactical!.Whl_Ac_VDress,
+    [FEET]: dress![FEET],
   })
 })
 

@@ -1,6 +1,7 @@
 import type { Wardrobe } from './look-rules'
 
 const SKIN = 'Top_Sara01A_M.001'
+const FEET = 'Top_Sara01A_M.002'
 
 export const SARAH: Wardrobe = {
   name: 'Sarah',
@@ -136,6 +137,7 @@ export const SARAH: Wardrobe = {
       original: '#8a4038',
       formality: 2,
       tags: ['evening', 'elegant', 'party', 'date', 'work', 'summer'],
+      masks: [['dress', FEET, 'all']],
     },
     {
       id: 'chain-heels',
@@ -145,6 +147,11 @@ export const SARAH: Wardrobe = {
       colors: ['boots'],
       original: '#4b3a32',
       tags: ['edgy', 'street', 'night', 'city', 'autumn', 'winter'],
+      // Her jeans are tucked into them.
+      masks: [
+        ['tactical', FEET, 'all'],
+        ['tactical', 'Bot_Ac_ChnPnts', 'all'],
+      ],
     },
   ],
 }

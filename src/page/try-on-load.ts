@@ -1,7 +1,6 @@
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { Bearing } from '../skeleton/bearing'
 import type { Page } from './page'
 
 /**
@@ -31,20 +30,10 @@ export async function prepareTryOn(
   return { commit: () => colours.commit(), dispose }
 }
 
-/** What she stays in to show new clothes. Flat on the floor they would come on a heap. */
-const SHOWS_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
-
-/** Whether new clothes can be seen on her as she stands or sits, in whoever's pose. */
-export function showsClothes({ options, poseDirector }: Avatar3D): boolean {
-  if (!options?.footing) return true
-  const { frames } = poseDirector?.snapshot() ?? { frames: options.stance() }
-  return SHOWS_IN.includes(options.footing.bearing(frames))
-}
-
 /** Puts on a look that is loaded, and lets go of what was loaded for it. */
 export function applyPreparedLook(
   page: Page,
-  { options, appearance, poseDirector }: Avatar3D,
+  { options, appearance }: Avatar3D,
   selection: LookSelection,
   prepared: PreparedLook,
 ): void {
@@ -53,7 +42,6 @@ export function applyPreparedLook(
   try {
     prepared.commit()
     if (options) page.wear(options, { ...selection })
-    void poseDirector?.refit()
   } finally {
     if (appearance) appearance.preparedSelection = null
     prepared.dispose()

@@ -3,7 +3,18 @@ import type { MadeFile, MakePart } from '../../recipe'
 import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, studio } from './environment'
 import { sculpted } from './expression'
-import { EYES, HAIR, isShaded, itemId, type PaintedSlot, PLAIN, type PlainSlot, PRINTS, SKIN } from './items'
+import {
+  EYES,
+  HAIR,
+  isShaded,
+  itemId,
+  type PaintedSlot,
+  PLAIN,
+  type PlainSlot,
+  PRINTS,
+  plainId,
+  SKIN,
+} from './items'
 import { FACIAL_RIG, INDEX, PACK, SKIN_MAPS } from './place'
 
 type Item = Omit<AppearanceItem, 'pack'>
@@ -39,10 +50,15 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     variants[all[0]!.file] = all
     return all[0]!.file
   }
-  const painted = ({ slot, material, first, labels }: PaintedSlot, type: 'png' | 'ktx2') =>
+  const painted = ({ slot, material, first, labels, plain }: PaintedSlot, type: 'png' | 'ktx2') =>
     labels.map((label, i): Item => {
       const id = itemId(slot, first + i)
-      return { id, label, kind: 'texture', slot, material, file: listed(`${id}.${type}`) }
+      const file = listed(`${id}.${type}`)
+      const bindings = plain && [
+        { material, file },
+        { material: plain, file: listed(`${plainId(slot, first + i)}.${type}`) },
+      ]
+      return { id, label, kind: 'texture', slot, material, file, ...(bindings && { bindings }) }
     })
   const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
     if (id in PRINTS) return { file: printed(id) }

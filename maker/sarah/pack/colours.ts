@@ -1,9 +1,9 @@
 import { mix3, type Vec3 } from '../../forms/vec3'
 import { ktx2 } from '../../gltf/ktx2'
-import { linear, type Picture, srgb } from '../../gltf/png'
+import { linear, type Picture, png, srgb } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
-import { type FacePalette, headUvs, paintFace, skinFile } from '../../person/face-paint'
+import { type FacePalette, headUvs, PLAIN_SKIN_UV, paintFace, skinFile } from '../../person/face-paint'
 import { type HairColours, STRANDS_SIZE, strandPicture } from '../../person/hair-picture'
 import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
@@ -11,7 +11,7 @@ import type { MadeFile, MakePart } from '../../recipe'
 import { BROW, EYES as EYE_PAINT, FACE_PALETTE } from '../colours'
 import { SCALP_LINES } from '../hair'
 import { BODY, HEAD } from '../shape'
-import { EYES, HAIR, itemId, SKIN } from './items'
+import { EYES, HAIR, itemId, plainId, SKIN } from './items'
 import { PACK } from './place'
 
 /** Skin and make-up of each face: two complexions, each made up boldly, not at all, and as she usually is. */
@@ -73,6 +73,8 @@ export const make: MakePart = async (progress) => {
     const face = paintFace(head, mesh, uvs, { palette, brow: BROW, scalp: SCALP_LINES }, FACE_SIZE)
     // Compressed as textures are, so smooth a skin would show blocks.
     files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: skinFile(face) })
+    const spot = png(spotOf(face, PLAIN_SKIN_UV), true)
+    files.push({ path: `${PACK.folder}/${plainId(SKIN.slot, SKIN.first + i)}.png`, bytes: spot })
   }
 
   progress('colouring eyes and hair')
@@ -84,6 +86,12 @@ export const make: MakePart = async (progress) => {
   for (const [i, mane] of MANES.entries())
     await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(maneColours(mane), STRANDS_SIZE))
   return files
+}
+
+/** A few pixels in the colour that a picture has at a place. */
+function spotOf({ width, height, pixels }: Picture, [u, v]: readonly [number, number]): Picture {
+  const at = (Math.floor(v * height) * width + Math.floor(u * width)) * 4
+  return { width: 4, height: 4, pixels: Uint8Array.from({ length: 64 }, (_, i) => pixels[at + (i % 4)]!) }
 }
 
 /** A mane from its roots through its lengths to its tips. */

@@ -1,3 +1,5 @@
+import { FEET_NAME, SKIN_NAME } from '../skin-names'
+
 /*
  * What the pack offers besides what she comes with. The numbers run on through the whole pack: other tables name
  * colours by them, so a new one goes at the end of its slot only together with those tables.
@@ -146,11 +148,14 @@ export const isShaded = (slot: string): slot is ShadedSlot => ['dress', 'coat', 
 /** A slot whose colours are painted pictures, known by what they look like. */
 export interface PaintedSlot extends Slot {
   readonly labels: readonly string[]
+  /** Another material in the same colour, which lies on a plain spot of the picture. */
+  readonly plain?: string
 }
 
 export const SKIN: PaintedSlot = {
   slot: 'skin',
-  material: 'Top_Sara01A_M.001',
+  material: SKIN_NAME,
+  plain: FEET_NAME,
   first: 0,
   labels: ['Fair, bold', 'Fair, bare', 'Fair, soft', 'Deep, bold', 'Deep, bare', 'Deep, soft'],
 }
@@ -181,3 +186,6 @@ export const HAIR: PaintedSlot = {
 
 /** "coat" and 30 as "coat-030". */
 export const itemId = (slot: string, number: number) => `${slot}-${String(number).padStart(3, '0')}`
+
+/** The picture of the material that goes with a painted one. */
+export const plainId = (slot: string, number: number) => `${itemId(slot, number)}-plain`

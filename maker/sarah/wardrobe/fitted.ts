@@ -18,7 +18,7 @@ export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Dra
   const surfaces = looks.map((look) => {
     const drafts = parts
       .filter((part) => part.look === look)
-      .map(({ cloth: { mesh, normals }, paint }): Draft => {
+      .map(({ cloth: { mesh, normals }, paint, carried: own = carried }): Draft => {
         const tone = (v: number): Vec3 =>
           paint ? paint(pointAt(mesh.positions, v), pointAt(normals, v)) : [1, 1, 1]
         return {
@@ -27,7 +27,7 @@ export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Dra
           mesh,
           normals,
           colours: Array.from({ length: vertexCount(mesh) }, (_, v) => tone(v)).flat(),
-          weights: strongestFour(carried(mesh, body), SKELETON.length),
+          weights: strongestFour(own(mesh, body), SKELETON.length),
         }
       })
     const surface = laidFlat(shaded(joinDrafts(drafts)), pattern)

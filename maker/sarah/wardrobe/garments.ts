@@ -8,9 +8,10 @@ import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
+import { bootChain, bootSoles, boots, heelCups, sandalSoles, sandalStraps, slimHeels } from './heels'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 import { shirt } from './shirt'
-import { bootChain, boots, heeledSoles, laces, rubberSoles, sneakers, strapShoes, straps } from './shoes'
+import { laces, rubberSoles, sneakers } from './shoes'
 import { brief, swimStraps, swimTop, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
 import { beltChain, trousers } from './trousers'
@@ -35,6 +36,8 @@ export interface WornPart {
   readonly look: Look
   /** Linear light that multiplies the look's colour: seams, fading, soles. White when left out. */
   readonly paint?: (point: Vec3, normal: Vec3) => Vec3
+  /** For what is too stiff to move as the rest of the garment does. */
+  readonly carried?: Carried
 }
 
 /** Every garment by its node's name. Each slot that a colour may be chosen for is one look. */
@@ -57,7 +60,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Bot_Ac_ChnPnts_1': async (body) => {
-    const look = fabricLook('Bot_Ac_ChnPnts', FABRICS.pants)
+    // What is in her boots is left out.
+    const look = { ...fabricLook('Bot_Ac_ChnPnts', FABRICS.pants), extras: { avatarBodyMasks: true } }
     const { cloth, edges } = await sew(trousers(body))
     return {
       parts: [
@@ -171,17 +175,14 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
   'Fem-A_Fot_Ac_Strphl': async (body) => {
     const look = plainLook('Fot_Ac_Strphl', '#8a4038', 0.42)
-    const { cloth, edges } = await sew(strapShoes(body))
-    const strap = straps(body, [
-      { front: 0.104, back: 0.1, width: 0.008 },
-      { front: 0.086, back: 0.075, width: 0.008 },
-    ])
+    const { cloth, edges } = await sew(heelCups(body))
     return {
       parts: [
         { cloth, look },
         { cloth: edges, look },
-        { cloth: strap, look },
-        { cloth: heeledSoles(body), look, paint: () => [0.3, 0.24, 0.22] },
+        { cloth: sandalStraps(body), look },
+        { cloth: slimHeels(), look },
+        { cloth: sandalSoles(), look, paint: insole },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -191,14 +192,14 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
   'Fem-A_Fot_Ac_Chnhl': async (body) => {
     const look = plainLook('Fot_Ac_Chnhl', '#4b3a32', 0.5)
-    const cut = boots(body)
+    const cut = boots(body, trousers(body).field)
     const { cloth, edges } = await sew(cut)
     return {
       parts: [
         { cloth, look },
         { cloth: edges, look },
-        { cloth: heeledSoles(body), look, paint: () => [0.3, 0.3, 0.32] },
-        { cloth: bootChain(cut.field), look: GOLD },
+        { cloth: bootSoles(), look, paint: () => [0.3, 0.3, 0.32] },
+        { cloth: bootChain(cut.field), look: GOLD, carried: withBone('c_leg_twist.l', 'c_leg_twist.r') },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -229,6 +230,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
 /** In the shade of the skirt, but no darker: in its creases a little of them may show. */
 const LINING_TONE: Vec3 = [0.62, 0.56, 0.57]
+/** A sandal's sole is dark but for its upper side. */
+const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.74] : [0.3, 0.24, 0.22])
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
 /** So dark that it passes for shadow where a skirt of any colour rides up. */

@@ -1,6 +1,7 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
-import { SKIN_NAME } from '../looks'
+import { FEET_NAME, SKIN_NAME } from '../skin-names'
 import { SHORTS } from './dress'
+import { IN_BOOTS, UNDER_BOOTS, UNDER_SANDALS } from './heels'
 import { GUSSET, LEG_LINE } from './swimwear'
 
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
@@ -56,6 +57,8 @@ export const OUTFITS: readonly Outfit[] = [
     nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Top_Ac_ChnCt', ...TROUSERS, 'Fem-A_Fot_Ac_Chnhl'],
     bodyMasks: {
       [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_COAT],
+      [FEET_NAME]: [UNDER_BOOTS],
+      Bot_Ac_ChnPnts: [IN_BOOTS],
       // Worn under the coat when she composes a look.
       Whl_Ac_VDress: DRESS_UNDER_COAT,
     },
@@ -64,7 +67,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'dress',
     label: 'Dress',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
-    bodyMasks: { [SKIN_NAME]: UNDER_DRESS, Bot_Ac_BknBrzl: UNDER_DRESS },
+    bodyMasks: { [SKIN_NAME]: UNDER_DRESS, [FEET_NAME]: UNDER_SANDALS, Bot_Ac_BknBrzl: UNDER_DRESS },
   },
   {
     id: 'swimwear',

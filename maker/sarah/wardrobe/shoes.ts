@@ -1,23 +1,23 @@
-import { knots, mix, smoothstep, tabled } from '../../forms/curve'
-import { type Field, rayToSurface, smoothMax, smoothMin } from '../../forms/field'
+import { knots, smoothstep, tabled } from '../../forms/curve'
+import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { capsule } from '../../forms/solids'
-import { add, type Vec3 } from '../../forms/vec3'
-import { type BandOptions, hem } from '../../mesh/cut'
+import type { Vec3 } from '../../forms/vec3'
+import { hem } from '../../mesh/cut'
 import { loft } from '../../mesh/loft'
 import { joinMeshes } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
 import { type Cloth, type Garment, pair } from '../../person/garment'
-import { chain, cord, traced } from '../../person/trims'
+import { cord, traced } from '../../person/trims'
 import { LANDMARKS } from '../landmarks'
 import { bump } from './measures'
 
 const { ankle } = LANDMARKS
-/** The leather begins at this height, inside the sole; metres. */
+/** The canvas begins at this height, inside the sole; metres. */
 const IN_SOLE = 0.018
 const TOE_OUT = 0.06 // radians
 
 /** A shoe's own frame: x across, z along the foot, from the ankle. */
-function inShoe(x: number, z: number): readonly [number, number] {
+export function inShoe(x: number, z: number): readonly [number, number] {
   const across = Math.abs(x) - ankle[0]
   return [
     across * Math.cos(TOE_OUT) - z * Math.sin(TOE_OUT),
@@ -25,7 +25,7 @@ function inShoe(x: number, z: number): readonly [number, number] {
   ]
 }
 
-function outOfShoe(across: number, along: number): readonly [x: number, z: number] {
+export function outOfShoe(across: number, along: number): readonly [x: number, z: number] {
   const [c, s] = [Math.cos(TOE_OUT), Math.sin(TOE_OUT)]
   return [ankle[0] + across * c + along * s, along * c - across * s]
 }
@@ -60,58 +60,11 @@ const INSTEP = tabled(
   1e-3,
 )
 
-/** The leather round the foot, before anything is cut out of it; `begins` is its height at a place along the shoe. */
-const leather =
-  (begins: (along: number) => number): Field =>
-  (x0, y, z0) => {
-    const [x, z] = inShoe(x0, z0)
-    const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bump(y - 0.044, 0.018)
-    return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), begins(z) - y, 0.004)
-  }
-
-const inSole = () => IN_SOLE
-const upper = leather(inSole)
-
-/** Over a heel the leather comes down to a thin sole at the toes, and leaves the hollow of the foot free. */
-const overHeel = (along: number) =>
-  0.0075 + 0.011 * smoothstep(0.085, 0.035, along) + 0.014 * smoothstep(0, -0.03, along)
-const heeledUpper = leather(overHeel)
-
-interface Leather {
-  readonly field?: Field
-  readonly begins?: (along: number) => number
-  /** How high the shoe may reach, metres. */
-  readonly top?: number
-}
-
-/** A shoe cut from the leather: it ends where `away`, in the shoe's own frame, rises above 0. */
-function shoe(
-  body: BodyField,
-  away: Field,
-  finish: BandOptions,
-  triangles: number,
-  { field = upper, begins = inSole, top = 0.13 }: Leather = {},
-): Garment {
-  return {
-    // Never tighter than her foot.
-    field: (x, y, z) => smoothMin(field(x, y, z), Math.max(body.body(x, y, z) - 0.003, begins(z) - y), 0.008),
-    box: [
-      [-0.15, -0.01, -0.12],
-      [0.15, top, 0.23],
-    ],
-    cell: 0.006,
-    edges: [
-      {
-        away: (x0, y, z0) => {
-          const [x, z] = inShoe(x0, z0)
-          return away(x, y, z)
-        },
-        finish,
-        step: 2,
-      },
-    ],
-    triangles,
-  }
+/** The canvas round the foot, before anything is cut out of it. */
+const upper: Field = (x0, y, z0) => {
+  const [x, z] = inShoe(x0, z0)
+  const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bump(y - 0.044, 0.018)
+  return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), IN_SOLE - y, 0.004)
 }
 
 /** What canvas shoes are sewn from: it closes round the ankle and rises to a tongue in front. */
@@ -129,14 +82,29 @@ const canvas = (body: BodyField): Field => {
 }
 
 /** Low canvas shoes, under which trousers end. */
-export const sneakers = (body: BodyField): Garment =>
-  shoe(
-    body,
-    (_x, y, z) => y - 0.08 - 0.014 * smoothstep(-0.035, -0.07, z) - 0.016 * smoothstep(0.005, 0.04, z),
-    hem(0.006, 0.0016),
-    1500,
-    { field: canvas(body) },
-  )
+export function sneakers(body: BodyField): Garment {
+  const shoe = canvas(body)
+  return {
+    // Never tighter than her foot.
+    field: (x, y, z) => smoothMin(shoe(x, y, z), Math.max(body.body(x, y, z) - 0.003, IN_SOLE - y), 0.008),
+    box: [
+      [-0.15, -0.01, -0.12],
+      [0.15, 0.13, 0.23],
+    ],
+    cell: 0.006,
+    edges: [
+      {
+        away: (x, y, z0) => {
+          const [, z] = inShoe(x, z0)
+          return y - 0.08 - 0.014 * smoothstep(-0.035, -0.07, z) - 0.016 * smoothstep(0.005, 0.04, z)
+        },
+        finish: hem(0.006, 0.0016),
+        step: 2,
+      },
+    ],
+    triangles: 1500,
+  }
+}
 
 /** Laces across the instep, from hole to hole. */
 export function laces(body: BodyField): Cloth {
@@ -157,61 +125,6 @@ export function laces(body: BodyField): Cloth {
 
 /** How far ahead of the ankle each lace lies, metres. */
 const LACES = [0.05, 0.064, 0.078, 0.092]
-
-/** A low-cut shoe that two straps hold. */
-export const strapShoes = (body: BodyField): Garment =>
-  shoe(
-    body,
-    (_x, y, z) => {
-      const throat = 0.098 - z
-      const rim = y - 0.042 - 0.024 * smoothstep(-0.02, -0.07, z) - 0.008 * smoothstep(0.05, 0.1, z)
-      return Math.min(throat, rim)
-    },
-    hem(0.004, 0.0012),
-    1200,
-    { field: heeledUpper, begins: overHeel },
-  )
-
-/** Ankle boots, close enough for trousers to fall over them. */
-export function boots(body: BodyField): Garment {
-  const field: Field = (x, y, z) =>
-    smoothMin(heeledUpper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
-  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 850, { field, begins: overHeel, top: 0.18 })
-}
-
-/** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
-export function straps(body: BodyField, places: readonly StrapPlace[]): Cloth {
-  const skin: Field = (x, y, z) => body.body(x, y, z) - 0.002
-  const left = places.map(({ front, back, width }) => {
-    const path = Array.from({ length: STRAP_POINTS }, (_, i): Vec3 => {
-      const turn = (i / STRAP_POINTS) * 2 * Math.PI
-      const from: Vec3 = [ankle[0], mix(back, front, 0.5 + 0.5 * Math.cos(turn)), ankle[2]]
-      const out: Vec3 = [Math.sin(turn), 0, Math.cos(turn)]
-      return add(from, out, rayToSurface(skin, from, out, 0.12))
-    })
-    return cord(path, { radius: () => width / 2, sides: 5, closed: true, flat: { field: skin, share: 0.28 } })
-  })
-  return pair(joinMeshes(left))
-}
-
-const STRAP_POINTS = 18
-
-export interface StrapPlace {
-  /** Its height ahead of the ankle and behind it, metres. */
-  readonly front: number
-  readonly back: number
-  readonly width: number
-}
-
-/** The chain over a boot's instep. */
-export function bootChain(boot: Field): Cloth {
-  const corners = Array.from({ length: 15 }, (_, i): Vec3 => {
-    const turn = (i / 14 - 0.5) * 3.4
-    const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
-    return [x, 0.066 + 0.014 * Math.cos(turn), z]
-  })
-  return pair(chain(traced(boot, corners, 0.008, 0.0065), 0.031, 0.0023, boot))
-}
 
 /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. Metres. */
 type SoleShape = readonly (readonly [out: number, height: number])[]
@@ -239,45 +152,6 @@ export function rubberSoles(): Cloth {
     return [x * reach, height, MIDDLE + z * reach]
   })
 }
-
-/**
- * Soles with a block under the heel. Her foot stands flat in them, since every stance was made for a flat foot: what
- * looks raised is the leather's edge, and the hollow of her foot leaves room for that under the shoe. Where her foot is
- * full, the sole bulges with it.
- */
-export function heeledSoles({ body }: BodyField): Cloth {
-  return sole(38, HEEL_RINGS.length, (x, z, ring) => {
-    const [share, out, height] = HEEL_RINGS[ring]!
-    const reach = Math.max(0, edge(x, z) * share + out)
-    const along = MIDDLE + z * reach
-    const under = 0.0145 * smoothstep(-0.01, 0.001, along) * smoothstep(0.085, 0.03, along)
-    const top = mix(0.0115, 0.037, smoothstep(0.1, -0.02, along))
-    // The block is narrower where it meets the floor.
-    const worn = 0.01 * smoothstep(0.01, -0.04, along) * share * (1 - height) ** 1.5
-    const [across, ahead] = [x * (reach - worn), MIDDLE + z * (reach - worn)]
-    const [px, pz] = outOfShoe(across, ahead)
-    let y = mix(under, top, height)
-    if (height === 0) for (let i = 0; i < 12; i++) y -= Math.max(0, SOLE_LEATHER - body(px, y, pz))
-    return [across, Math.max(0, y), ahead]
-  })
-}
-
-/** Between her skin and the ground, metres. */
-const SOLE_LEATHER = 0.003
-
-/** From the middle underneath to the upper: share of the way to the shoe's edge, metres beyond, share of the height. */
-const HEEL_RINGS: readonly Vec3[] = [
-  [0, 0, 0],
-  [0.34, 0, 0],
-  [0.45, 0, 0],
-  [0.66, 0, 0],
-  [0.84, 0, 0],
-  [1, 0, 0],
-  [1, 0.004, 0.25],
-  [1, 0.0045, 0.75],
-  [1, 0.002, 1],
-  [1, -0.006, 1],
-]
 
 /** A sole is laid in rings round this point, metres ahead of the ankle. */
 const MIDDLE = 0.04

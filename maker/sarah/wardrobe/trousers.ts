@@ -64,6 +64,6 @@ export function beltChain(trousers: Field): Cloth {
       const turn = mix(0.1, 0.8, t)
       return [0.2 * Math.sin(turn), 0.93 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.006), 0.021, 0.0016)
+  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.006), 0.034, 0.0026)
   return { mesh, normals: smoothNormals(mesh) }
 }
