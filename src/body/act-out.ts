@@ -1,10 +1,11 @@
 import { poseById } from '../poses/written/pose-library'
-import { ACT_POSE } from './acted-feelings'
+import { ACT_POSE, type Feeling } from './acted-feelings'
 import { PERFORMED } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
+import { whereSheIs } from './strike-pose'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -33,15 +34,18 @@ export async function actOut(
     return CANCELLED
   }
   const deed = noteMadePose(stylist)
-  const pose = poseById(ACT_POSE.get(act) ?? '')
-  const source = `Rulo · ${act}`
-  const ok = job
-    ? await job.commit()
-    : pose !== null && (await poses.pose(pose.solve, { raw: pose.spec, prompt, via: 'said', source }))
+  const ok = job ? await job.commit() : await takePose(stylist, act, prompt)
   if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
   const line = worded(lang, `${entry.en} (Want me to save this pose?)`, `${entry.zh}（要保存这个姿势吗？）`)
   return done(line, { act, asks: 'pose' })
+}
+
+async function takePose(stylist: Stylist, act: Feeling, prompt: string | undefined): Promise<boolean> {
+  const entry = poseById(ACT_POSE.get(act) ?? '')
+  if (!entry) return false
+  const { solve, spec } = await whereSheIs(stylist, entry)
+  return stylist.host.poses.pose(solve, { raw: spec, prompt, via: 'said', source: `Rulo · ${act}` })
 }

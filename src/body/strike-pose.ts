@@ -1,5 +1,7 @@
 import type { PoseVia } from '../poses/studio/pose-studio'
+import { inHerSeat, isOfHerArms } from '../poses/written/in-her-seat'
 import { type PoseLibraryEntry, poseById } from '../poses/written/pose-library'
+import { solverForm } from '../poses/written/written-pose'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { choiceLine } from './choice-line'
@@ -62,20 +64,41 @@ async function makePose(
   via: PoseVia,
 ): Promise<StyleResult> {
   const { poses } = stylist.host
-  const { prompt = '', library = '' } = plan
+  const { library = '' } = plan
   const entry = poseById(library)
   const isNewest = stylist.begin('body')
   const chosen = chosenFor(plan, entry ? `library:${entry.id}` : 'made')
   const deed = noteMadePose(stylist, chosen)
-  const ok = job ? await job.commit() : await make(stylist, entry, prompt, via)
+  const ok = job ? await job.commit() : await make(stylist, entry, plan, via)
   if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
   if (!ok || !poses.preview) return { ok, text: missedLine(stylist, plan) }
   return { ok, text: shownLine(stylist, plan), ...(poses.preview.report?.ok && { asks: 'pose' }) }
 }
 
-const make = ({ host }: Stylist, entry: PoseLibraryEntry | null, prompt: string, via: PoseVia) =>
-  entry ? host.poses.pose(entry.solve, { raw: entry.spec, prompt, via }) : host.poses.request(prompt, { via })
+async function make(
+  stylist: Stylist,
+  entry: PoseLibraryEntry | null,
+  { prompt = '', concepts }: BodyPlan,
+  via: PoseVia,
+): Promise<boolean> {
+  const { poses } = stylist.host
+  if (!entry) return poses.request(prompt, { via })
+  const { solve, spec } = await whereSheIs(stylist, entry, concepts)
+  return poses.pose(solve, { raw: spec, prompt, via })
+}
+
+/** A pose of the library as she takes it now: asked to put her hands up, she stays in her seat. */
+export async function whereSheIs(
+  { host }: Stylist,
+  entry: PoseLibraryEntry,
+  concepts: readonly string[] = [],
+): Promise<Pick<PoseLibraryEntry, 'solve' | 'spec'>> {
+  const seat = isOfHerArms(entry.id) && !concepts.includes('stand') ? await host.poses.seat() : null
+  if (!seat) return entry
+  const spec = inHerSeat(seat, entry.spec)
+  return { spec, solve: solverForm(spec) }
+}
 
 /** She was to make a pose because she had none of the kind, or only the one that she was in. */
 const isMade = ({ made }: BodyPlan) => made === 'missing' || made === 'only'

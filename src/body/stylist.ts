@@ -5,6 +5,7 @@ import type { LookRecord } from '../looks/look-record'
 import { type LookRules, rulesFor } from '../looks/look-rules'
 import type { LookContext } from '../looks/try-on'
 import type { PoseStudio, PoseVia } from '../poses/studio/pose-studio'
+import { isOfHerArms } from '../poses/written/in-her-seat'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { actOut } from './act-out'
@@ -136,6 +137,8 @@ export class Stylist {
     if (preset !== undefined || mine !== undefined || mineMissing) return null
     const entry = poseById(kind === 'act' ? (ACT_POSE.get(act) ?? '') : library)
     const { poses } = this.host
+    // In her seat it is another pose, and not known before she is in it.
+    if (entry && isOfHerArms(entry.id) && poses.sits) return null
     if (entry) return poses.ahead({ spec: entry.solve, raw: entry.spec, prompt })
     return kind === 'pose' ? poses.ahead({ prompt }) : null
   }

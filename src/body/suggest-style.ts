@@ -123,6 +123,7 @@ export async function answerOffer(
   if (answer !== 'yes' && target === 'pose') return done(worded(lang, 'Okay.', '好的。'))
   if (answer !== 'yes') return done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
   if (!offering) return null
-  const prompt = OFFERS.get(offering.style)?.words ?? offering.style
-  return newLook(stylist, { kind: 'look', prompt, lang, source: 'rulo' }, null)
+  // Her own words for a style are nothing that the user reads as theirs.
+  const style = OFFERS.get(offering.style)?.words ?? offering.style
+  return newLook(stylist, { kind: 'look', prompt: '', slots: { style }, lang, source: 'rulo' }, null)
 }

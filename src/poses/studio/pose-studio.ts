@@ -7,7 +7,8 @@ import { problems, summary } from '../solve/pose-problems'
 import type { PoseSpec } from '../solve/pose-spec'
 import type { SolveReport } from '../solve/solve-report'
 import { composePose, type MadePose, solveLibraryPose } from '../written/compose-pose'
-import type { WrittenPoseSpec } from '../written/written-pose'
+import { SEATS } from '../written/in-her-seat'
+import { inWriting, type WrittenPoseSpec } from '../written/written-pose'
 import { applyPose, removePose, renamePose, savePose } from './keep-poses'
 import type { MyPosesStore } from './my-poses-store'
 import { type PoseAheadRequest, poseAhead } from './pose-ahead'
@@ -191,6 +192,29 @@ export class PoseStudio {
 
   remove(id: string): Promise<boolean> {
     return removePose(this, id)
+  }
+
+  /** She is in a seat, or on her way there. */
+  get sits(): boolean {
+    return this.seatIn() !== undefined
+  }
+
+  /** How she sits, as it would be written. Null where she stands or lies. */
+  async seat(): Promise<WrittenPoseSpec | null> {
+    const { director } = this
+    const support = this.seatIn()
+    if (!director || !support) return null
+    const raw = (this.preview ?? this.held)?.raw
+    if (raw) return /^(?:sit|kneel)/.test(raw.support ?? '') ? raw : null
+    const { frames } = director.snapshot()
+    const { body } = await director.measure()
+    return { mode: 'new', name: '', reply: '', support, ...inWriting(body.read(frames)) }
+  }
+
+  private seatIn(): string | undefined {
+    const { director, host } = this
+    const footing = host.getAvatar()?.options?.footing
+    return director && footing ? SEATS[footing.bearing(director.snapshot().frames)] : undefined
   }
 
   /** The pose that she is in, or on her way to. */

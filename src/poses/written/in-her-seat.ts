@@ -1,0 +1,54 @@
+import type { Bearing } from '../../skeleton/bearing'
+import type { WrittenPoseSpec, WrittenSide } from './written-pose'
+
+/** Poses of the library that her arms and her face do: nobody gets up for them. */
+const OF_HER_ARMS: ReadonlySet<string> = new Set([
+  'arms-overhead',
+  'hands-on-hips',
+  'arms-crossed',
+  'hand-to-chin',
+  'wave',
+  'hands-behind-head',
+  'shrug',
+  'hand-on-heart',
+  'surprised',
+  'victory',
+  'shy',
+  'scared',
+])
+export const isOfHerArms = (id: string): boolean => OF_HER_ARMS.has(id)
+
+/** What a written pose says of a seat that bears her. */
+export const SEATS: Readonly<Partial<Record<Bearing, string>>> = Object.freeze({
+  chair: 'sit_chair',
+  seat: 'sit_floor',
+  knees: 'kneel',
+  knee: 'kneel_one',
+})
+
+const OF_ARM = /hand|elbow/
+
+/** Such a pose taken where she sits: her legs and her back stay as they are. */
+export function inHerSeat(seat: WrittenPoseSpec, pose: WrittenPoseSpec): WrittenPoseSpec {
+  const { name, reply, face, head, contacts = [] } = pose
+  const stays = ({ part }: { readonly part: string }) =>
+    !OF_ARM.test(part) || !pose[part.startsWith('left') ? 'left' : 'right']?.shoulder
+  return {
+    ...seat,
+    name,
+    reply,
+    face,
+    // Turned with her seat, she still looks where she did.
+    head: { ...seat.head, nod: head?.nod, tilt: head?.tilt },
+    left: limbs(seat.left, pose.left),
+    right: limbs(seat.right, pose.right),
+    contacts: [...(seat.contacts ?? []).filter(stays), ...contacts],
+  }
+}
+
+/** The leg of one and the arm of the other, where that tells of an arm. */
+function limbs(seat: WrittenSide = {}, pose: WrittenSide = {}): WrittenSide {
+  const { hip, knee, ankle, foot } = seat
+  const { shoulder, elbow, forearm, hand } = pose.shoulder ? pose : seat
+  return { hip, knee, ankle, foot, shoulder, elbow, forearm, hand }
+}
