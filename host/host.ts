@@ -12,8 +12,7 @@ import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
-import { changeMeant } from './poses/change'
-import { asksForPose, compose, type HowSheIs } from './poses/compose'
+import { askedOfPose, compose, type HowSheIs } from './poses/compose'
 import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
@@ -123,11 +122,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       return sendJson(response, await think(line, situation as unknown as Situation))
     }
     if (pathname === '/host/pose') {
-      const { prompt, asks } = call
+      const { prompt, last } = call
       if (typeof prompt !== 'string') return refuse(response, 400)
-      if (asks === 'names')
-        return sendJson(response, { names: await asksForPose(prompt, call as unknown as HowSheIs) })
-      if (asks === 'change') return sendJson(response, { change: await changeMeant(prompt) })
+      if (typeof last === 'string')
+        return sendJson(response, await askedOfPose(prompt, call as unknown as HowSheIs, last))
       return sendJson(response, await compose(call as unknown as ComposeRequest))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))

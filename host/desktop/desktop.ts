@@ -74,10 +74,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line))
       if (dressed) return dressed
       const action = walks.asked(line)
-      const pose = !action || SITS.test(action) ? await take(posing?.inFull(line) ?? line, 'strike') : null
+      const pose = !action || SITS.test(action) ? await take(line, 'strike') : null
       if (pose) return pose
-      const change = !action && (await wardrobe?.poseChange(line))
-      if (change && posing) return posing.adjust(change, line)
       const written = !action && (await take(line, 'write'))
       if (written) return written
       // A line that she doesn't understand leaves her in her pose.
@@ -90,15 +88,13 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const said = (async () => {
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
-      const whole = posing?.inFull(line) ?? line
       const asked = walks.asked(line)
-      const isMove = asked !== null && !SITS.test(asked) && !POSES.test(line)
-      const asks = !isMove && posing?.posable && (await wardrobe?.namesPose(whole, posing.posture))
-      const named = asks && (await take(whole, 'write'))
-      if (named) return named
-      const answer = posing?.tell(line)
-      if (!answer) return move()
-      wardrobe?.leavePose()
+      if (!posing?.posable || !wardrobe || (asked !== null && !SITS.test(asked) && !POSES.test(line)))
+        return move()
+      const { pose, changes, about } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
+      if (!changes) return (pose && (await take(pose, 'write'))) || move()
+      const answer = posing.change(changes, about)
+      wardrobe.leavePose()
       return answer
     })()
     const turn = ++told

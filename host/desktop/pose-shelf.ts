@@ -1,15 +1,12 @@
 import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
-import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import { inWriting, solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import type { AskedOfPose } from '../poses/compose'
 import type { HerWindow } from './her-window'
-import type { Posture } from './pose-words'
+import type { Posture } from './posing'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
-
-/** What is to be known of her feet to write down how she is. */
-type OnHerFeet = Pick<Posture, 'stands' | 'lifted'>
 
 /** Asks whoever writes poses from words. */
 async function write<Answer>(call: object): Promise<Answer> {
@@ -82,14 +79,13 @@ export class PoseShelf {
   }
 
   /**
-   * Whether a line asks for a pose that is to be written: by its name, or by how she is to hold herself in it.
-   * @param feet How she is on her feet now, whatever led her there.
+   * What a line asks of her pose: one that is to be written, or small changes to the one that she is in.
+   * @param last What she was told before.
    */
-  async names(line: string, feet: OnHerFeet): Promise<boolean> {
-    if (!this.studio.supported()) return false
-    this.current = this.written(feet)
-    const call = { prompt: line, asks: 'names', stands: feet.stands, ...this.changeable }
-    return (await write<{ readonly names: boolean }>(call)).names
+  async asked(line: string, posture: Posture, last: string): Promise<AskedOfPose> {
+    if (!this.studio.supported()) return { about: '' }
+    this.current = this.written(posture)
+    return write({ prompt: line, last, stands: posture.stands, ...this.changeable })
   }
 
   private get changeable(): { readonly current?: WrittenPoseSpec } {
@@ -97,7 +93,7 @@ export class PoseShelf {
   }
 
   /** The pose that she holds, as it would be written. Null when she stands as she likes, or sits as nobody wrote down. */
-  private written({ stands, lifted }: OnHerFeet): WrittenPoseSpec | null {
+  private written({ stands, lifted }: Posture): WrittenPoseSpec | null {
     const { studio, last } = this
     const { director, preview, held: mine } = studio
     const held = director?.held
@@ -116,12 +112,6 @@ export class PoseShelf {
       right: { ...right, ...(lifted === 'rightFoot' && { foot: 'off' }) },
       ...(held.face && { face: held.face }),
     }
-  }
-
-  /** The small change to her head or her hands that a line means. */
-  async change(line: string): Promise<PoseDecision | null> {
-    if (!this.studio.supported()) return null
-    return (await write<{ readonly change: PoseDecision | null }>({ prompt: line, asks: 'change' })).change
   }
 
   /** Has a pose written for a line and puts her into it. False when nobody knows one: then nothing changes. */

@@ -13,15 +13,15 @@ import { REFRESH } from '../../src/options/panel-elements'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
 import { prepareTryOn } from '../../src/page/try-on-load'
-import type { PoseDecision } from '../../src/poses/written/pose-in-words'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { isRecord } from '../../src/skeleton/record'
 import type { PanelHost } from '../../src/stage/avatar-panel'
+import type { AskedOfPose } from '../poses/compose'
 import { desktopStylist } from './desktop-stylist'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
-import type { Posture } from './pose-words'
+import type { Posture } from './posing'
 
 const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
 /** A picture with less in it shows nothing of her, or only her outline. */
@@ -247,12 +247,9 @@ export class Wardrobe implements PanelHost {
     return this.message || 'Like this?'
   }
 
-  /** Whether a line asks for a pose that is to be written, not for a small change to the one that she is in. */
-  namesPose = (line: string, feet: Pick<Posture, 'stands' | 'lifted'>): Promise<boolean> =>
-    this.shelf.names(line, feet)
-
-  /** The small change to the pose she is in that a line means. */
-  poseChange = (line: string): Promise<PoseDecision | null> => this.shelf.change(line)
+  /** What a line asks of her pose, after what she was told last. */
+  askedOfPose = (line: string, posture: Posture, last: string): Promise<AskedOfPose> =>
+    this.shelf.asked(line, posture, last)
 
   /** Has a pose written for a line and puts her into it. Null when nobody knows one. */
   async write(line: string): Promise<string | null> {

@@ -1,21 +1,89 @@
-import type { PoseDecision } from '../../src/poses/written/pose-in-words'
+import { normalizeRequest } from '../../src/companion/normalize-request'
 import { likeliest, Mind } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
+import { SIDE } from './known'
+import { isOne } from './on-side'
+
+/** A small change to the pose that she is in. */
+export interface PoseChange {
+  /** A part of her and where it goes, or what becomes of the pose: a section of `pose-changes.txt`. */
+  readonly what: string
+  /** The hand or foot that is meant: the one named, any one, or both. */
+  readonly side: 'left' | 'right' | 'one' | 'both'
+  readonly amount: 'little' | 'some' | 'lot'
+}
 
 const SURE = 0.5
 
 const EXAMPLES = examplesOf('pose-changes')
-const OPTIONS = Object.fromEntries(Object.keys(EXAMPLES).map((name) => [name, name === 'none' ? '' : name]))
+const OPTIONS = Object.fromEntries(Object.keys(EXAMPLES).map((name) => [name, '']))
 
-/** The small change to her head or her hands that a sentence means; null for any other sentence. */
-export async function changeMeant(sentence: string): Promise<PoseDecision | null> {
+const NEXT = /[,;.!]+|\b(?:and|then|but)\b/i
+const LITTLE = /\b(?:little|bit|slightly|touch|tad)\b/
+const LOT = /\b(?:lot|much|far|way|all the way)\b/
+/** What moves, or how. A line without any of it is about the same as the one before: "a bit higher". */
+const PART =
+  /\b(?:head|chin|face|nose|eyes|hand|arm|elbow|foot|feet|leg|heel|toe|knee|hip|weight|back|chest|shoulder|body|look|turn|lean|bend|twist|tilt)s?\b/
+
+export const namesPart = (line: string): boolean => PART.test(line.toLowerCase())
+
+const OPPOSITES = [
+  ['up', 'down'],
+  ['out', 'in'],
+  ['forward', 'back'],
+  ['left', 'right'],
+]
+
+/**
+ * The small changes to her pose that a line means, one after the other; null when it means anything else.
+ * @param last What she was told before, for "a bit more" and "higher".
+ */
+export async function changesMeant(line: string, last = ''): Promise<readonly PoseChange[] | null> {
+  const all: PoseChange[] = []
+  for (const part of line.split(NEXT).filter((words) => words.trim())) {
+    const words = normalizeRequest(part)
+    const changes = await changesIn(words, last)
+    if (changes) all.push(...changes)
+    // A "love" or a "thanks" asks for nothing.
+    else if (/\s/.test(words)) return null
+  }
+  return all.length > 0 ? all : null
+}
+
+async function changesIn(words: string, last: string): Promise<readonly PoseChange[] | null> {
   const mind = await Mind.open()
-  const [name, chance] = likeliest(await mind.chances(sentence, { options: OPTIONS, examples: EXAMPLES }))
-  const [what, way] = name.split(' ')
-  if (chance < SURE || !way) return null
-  if (what === 'head') return { tilt: 'center', turn: 'center', nod: 'center' }
-  if (what !== 'hand') return { [what]: what === 'nod' ? way : `more_${way}` }
-  const [side] = /\b(?:left|right)\b/.exec(sentence.toLowerCase()) ?? []
-  const shift = way as PoseDecision['leftShift']
-  return side ? { [`${side}Shift`]: shift } : { leftShift: shift, rightShift: shift }
+  const bare = words.replace(SIDE, '')
+  const [what, chance] = likeliest(await mind.chances(bare, { options: OPTIONS, examples: EXAMPLES }))
+  if (chance < SURE || what === 'none') return null
+  const amount: PoseChange['amount'] = LITTLE.test(words) ? 'little' : LOT.test(words) ? 'lot' : 'some'
+  const before = last && !namesPart(words) ? await changesMeant(last) : null
+  if (what === 'more' || what === 'less')
+    return (before ?? []).map((change) => ({
+      ...change,
+      amount,
+      what: what === 'less' ? back(change.what) : change.what,
+    }))
+  const [part, ...way] = what.split(' ')
+  const same = before?.map((change) => ({
+    ...change,
+    amount,
+    what: [change.what.split(' ')[0], ...way].join(' '),
+  }))
+  if (same?.every((change) => Object.hasOwn(OPTIONS, change.what)) && part !== 'pose') return same
+  const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
+  const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []
+  const side = (named as 'left' | 'right' | undefined) ?? (isOne(words) ? 'one' : 'both')
+  // For her left hand, to the left is out.
+  const aside = named && towards && `${part} ${named === towards ? 'out' : 'in'}`
+  return [{ what: aside ?? what, amount, side }]
+}
+
+/** The other way: "hand up" is "hand down". */
+function back(what: string): string {
+  const [there, here] =
+    OPPOSITES.flatMap(([a, b]) => [
+      [a, b],
+      [b, a],
+    ]).find(([way]) => what.endsWith(` ${way}`)) ?? []
+  return there ? what.slice(0, -there.length) + here : what
 }

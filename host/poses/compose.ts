@@ -1,12 +1,18 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import { clamp } from '../../src/skeleton/easing'
+import { changesMeant, namesPart, type PoseChange } from './change'
+import { inFull } from './follow-on'
 import { isKnown, partOf } from './known'
-import { isWhole, laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
+import { isWhole, laidOver, movesArms, movesBothArms, movesLegs, shapesHands, tellsBody } from './lay-over'
+import { mirrored } from './on-side'
 import { type PosePart, readPoses } from './read-poses'
 import { revised } from './revise'
 import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
+const THIGHS_UP = 80 // degrees
+const NECK = { turn: 66, nod: 40 } // degrees
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -14,7 +20,8 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
 )
 
 /** A line that changes the pose she is in, and takes nothing of it away. */
-const GOES_ON = /\b(?:also|too|as well|keep|still|now|stay|but|other)\b|^and\b/i
+const GOES_ON =
+  /\b(?:also|too|as well|keep|still|now|stay|but|other|off|(?:left|right|with) (?:one|it))\b|^and\b/i
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
@@ -34,6 +41,10 @@ export async function compose({ prompt, current, revise }: ComposeRequest): Prom
   const told = await poseIn(prompt)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   const before = current && partOf({ ...current, reply: 'Like this?' })
+  if (told.part.isMirror) {
+    if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
+    return answer(written(current.name, mirrored(before)))
+  }
   const pose =
     before && staysIn(before, isKnown(current.name), told, prompt) ? laidOver(before, told.part) : told.part
   return answer(written(told.name ?? titleOf(prompt), pose))
@@ -52,11 +63,30 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   const told = BY_DEGREES.test(line) ? null : await poseIn(line)
   if (!told) return false
   const { name, part, pieces } = told
+  if (part.isMirror) return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
-  if (isElsewhere || (name && isWhole(part))) return true
+  if (isElsewhere || (name && isWhole(part)) || (part.support && !stands)) return true
   // Nobody wrote down how she sits.
   if (!stands && !current) return false
-  return name !== null || pieces > 1 || movesArms(part) || movesLegs(part)
+  return name !== null || pieces > 1 || movesArms(part) || movesLegs(part) || shapesHands(part)
+}
+
+/** What a line asks of her pose. */
+export interface AskedOfPose {
+  /** The pose that is to be written, with what the line takes from the one before it. */
+  readonly pose?: string
+  /** Small changes to the one that she is in. */
+  readonly changes?: readonly PoseChange[]
+  /** What "a bit more" is about from now on. */
+  readonly about: string
+}
+
+/** @param last What she was told before. */
+export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promise<AskedOfPose> {
+  const whole = inFull(line, last)
+  if (await asksForPose(whole, how)) return { pose: whole, about: whole }
+  const changes = await changesMeant(whole, last)
+  return { ...(changes && { changes }), about: last && !namesPart(whole) ? last : whole }
 }
 
 /** Whether a line changes the pose that she is in. Else it tells another one. */
@@ -67,11 +97,13 @@ function staysIn(
   line: string,
 ): boolean {
   const { support = 'stand' } = before
-  if ((part.support ?? support) !== support || (name && (movesLegs(part) || STANDS.test(line)))) return false
+  if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (part.isBend || SEATED.test(support) || GOES_ON.test(line) || !tellsBody(part)) return true
+  if (part.isBend || SEATED.test(support) || !tellsBody(part)) return true
+  if (GOES_ON.test(line)) return !name || !movesBothArms(part)
   if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
-  // What a pose with a name meant is over once she is told something else.
+  // What a pose with a name meant is over once she is told something else, unless her legs tell it.
+  if (isWhole(before) && !name && !movesLegs(part)) return true
   return !(name || pieces > 1 || isKnownPose)
 }
 
@@ -84,12 +116,45 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
 
 /** A pose as a reasoning model would write it. */
 function written(name: string, told: PosePart): WrittenPoseSpec {
-  const { support = 'stand', contacts = [], body } = told
+  const { contacts = [], body, sides: legs } = told
+  // Nobody stands with both thighs up.
+  const sits = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0) > THIGHS_UP && !body?.lean
+  const { support = sits ? 'sit_floor' : 'stand' } = told
   // Upright her hands don't get there.
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]
-  const { sides, named: _, isFeeling: __, isBend: ___, ...part } = rest ? laidOver(rest, told) : told
-  return { mode: 'new', name, reply: 'Like this?', ...part, ...sides }
+  const whole = rest ? laidOver(rest, told) : told
+  const {
+    sides,
+    named: _,
+    isFeeling: __,
+    isBend: ___,
+    letsGo: ____,
+    turnsHands: _____,
+    looksHere,
+    ...part
+  } = whole
+  return {
+    mode: 'new',
+    name,
+    reply: 'Like this?',
+    ...(sits && { support }),
+    ...part,
+    ...(looksHere && facing(part)),
+    ...sides,
+  }
+}
+
+/** Her face towards the viewer, as far as her neck turns (degrees). */
+function facing({
+  body = {},
+  spine = {},
+}: Pick<WrittenPoseSpec, 'body' | 'spine'>): Pick<WrittenPoseSpec, 'head'> {
+  const { turn = 0, lean = 0 } = body
+  const { twist = 0, bend = 0 } = spine
+  return {
+    head: { turn: clamp(-turn - twist, -NECK.turn, NECK.turn), nod: clamp(-lean - bend, -NECK.nod, 10) },
+  }
 }
 
 function titleOf(words: string): string {

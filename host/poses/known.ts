@@ -26,7 +26,7 @@ const FRAME = new RegExp(
 )
 const KIND = /^(?:an?|the) | pose$/g
 /** Which one of a pair does it changes nothing of what is done. */
-const SIDE =
+export const SIDE =
   /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek|side)s?\b)/g
 
 /** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */

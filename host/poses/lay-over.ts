@@ -9,6 +9,18 @@ const OF_ARM = /hand|finger|elbow/
 
 const SIDES = ['left', 'right'] as const
 
+/** Her hips and knees where she doesn't stand, at least (degrees): legs apart or crossed stay folded there. */
+const FOLDED: Readonly<Partial<Record<string, { readonly flexion: number; readonly knee: number }>>> = {
+  sit_chair: { flexion: 92, knee: 92 },
+  sit_floor: { flexion: 84, knee: 0 },
+  kneel: { flexion: 0, knee: 92 },
+}
+
+/** Bent forwards by more she lies or stands on her hands (degrees). */
+const UPRIGHT = 60
+/** A lower arm hangs (degrees). */
+const RAISED = 30
+
 /** How a pose of hers looks as a whole. */
 type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
 
@@ -19,19 +31,36 @@ export function isWhole({ support = 'stand', sides }: Whole): boolean {
 }
 
 export const movesArms = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].shoulder)
+export const movesBothArms = ({ sides }: PosePart): boolean => SIDES.every((side) => sides[side].shoulder)
+export const shapesHands = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hand)
 export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hip)
 
 /** It says more than how she holds her head. */
 export const tellsBody = (part: PosePart): boolean =>
   movesArms(part) || movesLegs(part) || Boolean(part.support ?? part.body ?? part.spine)
 
+/** An arm that is told by itself points where it is told to, however she bends forwards in the pose that it is laid over. */
+export function pointing(over: PosePart, { body, spine }: PosePart): PosePart {
+  const bent = (body?.lean ?? 0) + (spine?.bend ?? 0)
+  if (over.contacts?.length || Math.abs(bent) > UPRIGHT) return over
+  const inSpace = (side: WrittenSide): WrittenSide => {
+    const { raise = 0, dir = 0 } = side.shoulder ?? {}
+    if (raise < RAISED) return side
+    const ahead = Math.cos((dir * Math.PI) / 180)
+    return { ...side, shoulder: { ...side.shoulder, raise: Math.min(180, raise + bent * ahead) } }
+  }
+  return { ...over, sides: { left: inSpace(over.sides.left), right: inSpace(over.sides.right) } }
+}
+
 /** One part laid over another. An arm or a leg that it tells of is all its own, and lets go of what it touched. */
 export function laidOver(under: PosePart, over: PosePart): PosePart {
   if (over.isBend && !under.isBend) return laidOver(under, bending(under, over))
+  if (over.turnsHands) return laidOver(under, { ...turning(under, over), turnsHands: undefined })
   // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
   const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
   const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = isElsewhere ? rest : under
+  const folded = over.support ? undefined : FOLDED[under.support ?? 'stand']
   const letsGo = ({ part }: { readonly part: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))
     if (!side) return isElsewhere
@@ -47,10 +76,26 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
     head: { ...base.head, ...over.head },
     contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
     sides: {
-      left: limbs(under.sides.left, over.sides.left, isElsewhere),
-      right: limbs(under.sides.right, over.sides.right, isElsewhere),
+      left: limbs(under.sides.left, legFolded(over.sides.left, folded), isElsewhere),
+      right: limbs(under.sides.right, legFolded(over.sides.right, folded), isElsewhere),
     },
   }
+}
+
+/** Palms turn where her arms are, if those were told. */
+function turning({ sides }: PosePart, over: PosePart): PosePart {
+  const turned = (side: (typeof SIDES)[number]): WrittenSide => {
+    const { shoulder, forearm, hand } = over.sides[side]
+    return shoulder && sides[side].shoulder ? { forearm, hand } : over.sides[side]
+  }
+  return { ...over, sides: { left: turned('left'), right: turned('right') } }
+}
+
+function legFolded(side: WrittenSide, folded: (typeof FOLDED)[string]): WrittenSide {
+  const { hip, knee = 0, foot } = side
+  if (!hip || !folded) return side
+  const flexion = Math.max(hip.flexion ?? 0, folded.flexion)
+  return { ...side, hip: { ...hip, flexion }, knee: foot === 'off' ? knee : Math.max(knee, folded.knee) }
 }
 
 /** Bent elbows and knees for limbs of which some may be put somewhere already: only those bend then, and stay there. */

@@ -20,6 +20,7 @@ const PAIR =
 /** "Two thumbs up", but not the two of a pose that is the second of its name. */
 const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
 const ARM = /_(?:hand|elbow|finger)$/
+const ALIKE = 15 // degrees
 
 /** A pose by its name, done with the arm or the leg that is named, or with both hands. */
 export function withSide(part: PosePart, words: string): PosePart {
@@ -29,7 +30,14 @@ export function withSide(part: PosePart, words: string): PosePart {
   const [, stood] = STOOD.exec(words) ?? []
   const [, told] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
   // The leg that she stands on isn't the one that does it.
-  const side = stood ? OTHER[stood as Side] : told
+  const side = (stood ? OTHER[stood as Side] : told) as Side | undefined
+  const arm = LIMB.exec(words)?.[1] as Side | undefined
+  // Of two arms that do the same, the one that is named does it.
+  if (arm && areAlike(sides)) {
+    const free = OTHER[arm]
+    const contacts = part.contacts?.filter((touch) => !(touch.part.startsWith(free) && ARM.test(touch.part)))
+    return { ...part, contacts, sides: { ...sides, [free]: legOf(sides[free]) } }
+  }
   return side && side !== (part.named ?? 'right') ? mirrored(part) : part
 }
 
@@ -38,7 +46,7 @@ export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isOfBoth = sides.left.shoulder !== undefined && sides.right.shoulder !== undefined
   const [limb, place] = [LIMB, PLACE].map((said) => said.exec(words)?.[1] as Side | undefined)
-  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !PAIR.test(words))
+  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !part.support && !PAIR.test(words))
   const side = /\b(?:left|right)\b/.exec(words)?.[0] as Side | undefined
   const isEven = JSON.stringify(sides.left) === JSON.stringify(sides.right)
   const one = side ?? (isOne(words) ? 'right' : undefined)
@@ -58,18 +66,34 @@ function touching(part: PosePart, hand: Side | undefined, place: Side | undefine
     contacts.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),
   )
   const one = hand ?? (isOne ? (nearest ?? 'right') : undefined)
+  const free = one && OTHER[one]
   return {
     ...part,
-    sides: one ? { left: {}, right: {}, [one]: sides[one] } : sides,
+    sides: free ? { ...sides, [free]: legOf(sides[free]) } : sides,
     contacts: contacts
       .filter((touch) => !one || touch.part.startsWith(one) || !ARM.test(touch.part))
       .map((touch) => (place ? { ...touch, on: touch.on.replace(/^(?:left|right)/, place) } : touch)),
   }
 }
 
+/** A side without its arm. */
+const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
+  hip ? { hip, knee, ankle, foot } : {}
+
+/** Whether both arms do the same, within a few degrees. */
+function areAlike({ left, right }: PosePart['sides']): boolean {
+  const [a, b] = [left, right].map(({ shoulder = {}, elbow = 0 }) => [
+    shoulder.raise ?? 0,
+    shoulder.dir ?? 0,
+    elbow,
+  ])
+  return a.every((angle, i) => Math.abs(angle - b[i]) < ALIKE) && left.hand === right.hand
+}
+
 const otherSide = (place: string): string => place.replace(/^(left|right)/, (side) => OTHER[side as Side])
 
-function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
+/** The same with her left and right exchanged. */
+export function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
   const turned = <Angles extends object>(angles: Angles | undefined, names: readonly string[]) =>
     angles &&
     (Object.fromEntries(

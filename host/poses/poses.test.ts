@@ -1,7 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { ComposeRequest } from '../../src/poses/studio/pose-studio'
-import { changeMeant } from './change'
-import { asksForPose, compose } from './compose'
+import { askedOfPose, asksForPose, compose } from './compose'
 
 async function writes(prompt: string, more: Partial<ComposeRequest> = {}) {
   const composed = await compose({ prompt, ...more })
@@ -116,6 +115,29 @@ it('lets go of what her hands said before, unless she is told to go on', async (
   expect((await writes(shoulder, { current: told })).right?.shoulder).toEqual(told.right?.shoulder)
 })
 
+it('turns the pose that she is in round, and takes one hand away from it', async () => {
+  const tree = await writes('do the tree pose')
+  const other = await writes('now on the other leg', { current: tree })
+  expect([other.left?.hip, other.right?.hip]).toEqual([tree.right?.hip, tree.left?.hip])
+  const current = await writes('hands on your hips')
+  const { left, contacts } = await writes('take the right one off and point at me with it', { current })
+  expect([left?.shoulder, contacts]).toEqual([
+    current.left?.shoulder,
+    [{ part: 'left_hand', on: 'left_hip' }],
+  ])
+})
+
+it('folds her legs on a seat whatever they do there', async () => {
+  const { left, right } = await writes('sit on a chair with your ankles crossed')
+  expect(Math.min(left!.hip!.flexion!, right!.hip!.flexion!)).toBeGreaterThan(80)
+})
+
+it('goes by the name that is surer where a line describes it as well', async () => {
+  const two = await writes('warrior two')
+  expect((await writes('warrior two, the yoga one')).left).toEqual(two.left)
+  expect((await writes('pose like a goalkeeper waiting for a penalty')).name).toBe('Goalkeeper')
+})
+
 it('writes a pose anew for what her body can’t do of it', async () => {
   const previous = await writes('do a karate kick')
   const problems = [
@@ -142,7 +164,48 @@ it('tells a whole pose from a small change to the one she is in', async () => {
   ])
   // Nobody wrote down how she sits: only small steps know.
   expect(await asksForPose('salute me like a soldier', { stands: false })).toBe(false)
-  expect(await changeMeant('chin up a touch, love')).toEqual({ nod: 'up' })
-  expect(await changeMeant('your left hand is a bit too high up')).toEqual({ leftShift: 'lower' })
-  expect(await changeMeant('do a handstand')).toBeNull()
+})
+
+it.each([
+  ['move your left arm up a little', 'hand up', 'left little'],
+  ['move your right hand to the left a bit', 'hand in', 'right little'],
+  ['your left hand is a bit too high up', 'hand down', 'left little'],
+  ['chin up a touch, love', 'head up', 'both little'],
+  ['straighten your right arm', 'arm straight', 'right some'],
+  ['tilt your head to the right', 'head tilted right', 'both some'],
+  ['knees further apart', 'foot out', 'both some'],
+  ['put your foot down', 'foot flat', 'one some'],
+  ['arch your back', 'torso up', 'both some'],
+  ['bend your knees a bit', 'hips down', 'both little'],
+  ['turn around', 'back to the viewer', 'both some'],
+  ['hold it like that', 'pose kept', 'both some'],
+])('takes "%s" for a small change', async (line, what, how) => {
+  const { changes } = await askedOfPose(line, { stands: true })
+  expect(changes?.map(({ side, amount, ...rest }) => [rest.what, `${side} ${amount}`])).toEqual([[what, how]])
+})
+
+it.each([
+  ['raise your left arm', 'a bit higher', 'hand up left little'],
+  ['raise your left arm', 'a lot more', 'hand up left lot'],
+  ['raise your left arm', 'not that high', 'hand down left some'],
+  ['turn your head left', 'less', 'head right both some'],
+  ['bend your knees', 'lower', 'hips down both some'],
+  ['raise your left arm', 'the other one too', 'raise your right arm'],
+  ['raise your left arm', 'put it down', 'put your left arm down'],
+  ['raise your left arm', 'tell me more', undefined],
+])('after "%s" takes "%s" for "%s"', async (last, line, meant) => {
+  const { pose, changes } = await askedOfPose(line, { stands: true }, last)
+  expect(pose ?? changes?.map(({ what, side, amount }) => `${what} ${side} ${amount}`).join()).toBe(meant)
+})
+
+it('leaves clothes, moves and talk to others', async () => {
+  const lines = [
+    'shorter hair',
+    'put on a red dress',
+    'come closer',
+    'i like your hair',
+    'my back hurts today',
+  ]
+  const asked = await Promise.all(lines.map((line) => askedOfPose(line, { stands: true })))
+  expect(asked.filter(({ pose, changes }) => pose ?? changes)).toEqual([])
 })

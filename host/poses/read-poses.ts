@@ -10,6 +10,14 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly isFeeling?: true
   /** It only bends elbows or knees: a hand or a foot stays where it is put. */
   readonly isBend?: boolean
+  /** Her eyes are on the viewer, however she is turned. */
+  readonly looksHere?: true
+  /** It only turns her palms: her arms stay where they are told to be. */
+  readonly turnsHands?: true
+  /** Whatever else the same arm is told to do, it does. */
+  readonly letsGo?: true
+  /** It is the pose that she is in, the other way round. */
+  readonly isMirror?: true
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -35,6 +43,15 @@ const LIMBS: Readonly<Record<string, (value: number) => WrittenSide>> = {
   knee: (knee) => ({ knee }),
   ankle: (flex) => ({ ankle: { flex } }),
   invert: (invert) => ({ ankle: { invert } }),
+}
+
+/** What a part says of others instead of how she holds herself. */
+const ONLY: Readonly<Record<string, Partial<PosePart>>> = {
+  bends: { isBend: true },
+  'looks here': { looksHere: true },
+  mirrors: { isMirror: true },
+  'lets go': { letsGo: true },
+  'turns hands': { turnsHands: true },
 }
 
 /**
@@ -88,8 +105,8 @@ function readLine(line: string): PosePart {
     case 'feeling':
       return { sides, face: value, isFeeling: true }
     case 'only':
-      if (value !== 'bends') break
-      return { sides, isBend: true }
+      if (!Object.hasOwn(ONLY, value)) break
+      return { sides, ...ONLY[value] }
     case 'face':
     case 'named':
     case 'support':

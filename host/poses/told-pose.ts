@@ -1,7 +1,7 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
 import { type Known, knownBy } from './known'
-import { laidOver, tellsBody } from './lay-over'
+import { laidOver, movesArms, movesLegs, pointing, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
 import type { PosePart } from './read-poses'
 
@@ -15,73 +15,111 @@ export interface ToldPose {
 }
 
 /** From these chances on something is taken for meant: a line, a piece of one, one without its manner, and something that is no pose at all. */
-const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, named: 0.8, other: 0.8 })
+const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, named: 0.8, other: 0.8, sure: 0.9, unsure: 0.6 })
+/** How much of a line has to mean something, by its letters. */
+const UNDERSTOOD = 0.5
 
 /** Clothes, talk, and ways to go. What people ask her to do in vain, or to do for them, can at least be posed. */
 const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
 /** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
-const MANNER = /,? (?:like|as if|as though|as an?|because)\b.*$/i
+const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|because)\b.*$/i
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
-  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! it\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+
+const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
 
 interface Piece extends Known {
   readonly words: string
 }
 
+/** Words that mean nothing by themselves. */
+const UNKNOWN = { kind: 'part', name: '', part: { sides: NOTHING }, chance: 0, isSaid: false } as const
+
 /** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
 export async function poseIn(words: string): Promise<ToldPose | null> {
-  const line = words.replace(/\b(left|right) index (?=finger\b)/gi, '$1 ')
+  const line = words
+    .replace(/\bindex (?=fingers?\b)/gi, '')
+    .replace(/\b(left|right|other) one\b/gi, '$1 hand')
   const whole = await knownBy(line)
   if (whole?.isSaid) return joined([{ ...whole, words: line }])
   const [want, chance] = likeliest(await wantsOf(line))
   if (chance > CHANCE.other && NO_POSE.test(want)) return null
-  const named = MANNER.test(line) ? await knownBy(line.replace(MANNER, '')) : null
+  const named = await knownBy(line.replace(MANNER, ''))
   if (named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
   const pieces = await piecesIn(line.split(NEXT))
-  if (pieces?.length && pieces.every(({ chance }) => chance > CHANCE.piece)) return joined(pieces)
+  const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
+  const sure = known.filter(({ chance }) => chance > CHANCE.unsure)
+  // Of a pose that all words together name, some alone may seem to say something else.
+  if (whole && whole.chance > CHANCE.sure && sure.length < pieces.length) {
+    const isNamed = sure.some(({ name }) => name === whole.name)
+    return joined(isNamed ? sure : [{ ...whole, words: line }])
+  }
+  if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) return joined(known)
   if (whole && whole.chance > CHANCE.line) return joined([{ ...whole, words: line }])
   return named && named.chance > CHANCE.named ? joined([{ ...named, words: line }]) : null
 }
 
-/** What a line says one after the other: as much of it at once as is known to mean one thing. Null when some of it means nothing. */
-async function piecesIn(parts: readonly string[]): Promise<readonly Piece[] | null> {
+const lettersOf = (pieces: readonly Piece[]): number =>
+  pieces.reduce((sum, { words }) => sum + words.length, 0)
+
+/** What a line says one after the other: as much of it at once as is known to mean one thing. */
+async function piecesIn(parts: readonly string[]): Promise<readonly Piece[]> {
   if (parts.length === 0) return []
   if (!/\p{L}/u.test(parts[0])) return piecesIn(parts.slice(2))
-  for (let end = parts.length; end > 0; end -= 2) {
+  for (let end = parts.length; end > 2; end -= 2) {
     const words = parts.slice(0, end).join('').trim()
     const known = await knownBy(words)
-    if (end > 1 && !known?.isSaid) continue
-    const rest = await piecesIn(parts.slice(end + 1))
-    return known && rest ? [{ ...known, words }, ...rest] : null
+    if (known?.isSaid) return [{ ...known, words }, ...(await piecesIn(parts.slice(end + 1)))]
   }
-  return null
+  const words = parts[0].trim()
+  const [whole, plain] = [await knownBy(words), await knownBy(words.replace(MANNER, ''))]
+  const known = !whole || (plain?.isSaid && whole.chance < CHANCE.sure) ? plain : whole
+  return [{ ...(known ?? UNKNOWN), words }, ...(await piecesIn(parts.slice(2)))]
 }
 
+/** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
+function explains(piece: Piece, other: Piece): boolean {
+  if (other.kind !== 'pose' || piece === other) return false
+  if (piece.kind === 'part') return [piece, other].every(({ part }) => part.contacts?.some(isAtHead))
+  if (piece.isSaid || !other.isSaid) return false
+  return [movesArms, movesLegs].some((moves) => moves(piece.part) && moves(other.part))
+}
+
+const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }): boolean =>
+  part.endsWith('_hand') && /head|chin|cheek|ear$|face|mouth|brow/.test(on)
+
 /** One pose of all that was told, each thing on the side that its words name. */
-function joined(pieces: readonly Piece[]): ToldPose {
+function joined(all: readonly Piece[]): ToldPose {
+  const pieces = all.filter((piece) => !all.some((other) => explains(piece, other)))
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { kind, part } = piece
     const words = piece.words
       .toLowerCase()
+      .replace(/\bother\b(?= (?:up|down|out|in|on|over|behind|to|at|forward|back|by)\b|\W*$)/, 'other hand')
       .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
       .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
     side = /\b(?:left|right)\b/.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
     // "Arms crossed, angry" is the face of it alone.
-    const isFace = part.isFeeling && pieces.some((one) => one !== piece && tellsBody(one.part))
+    const isFace =
+      part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
     if (isFace) return { kind, name: null, part: { face: part.face, sides: NOTHING } }
     const name = kind === 'pose' ? piece.name : null
     return { kind, name, part: kind === 'part' ? onSide(part, words) : withSide(part, words) }
   })
   // What is described goes over what is named, in whichever order they are said.
-  const rank = ({ kind, part }: (typeof told)[number]) => (kind === 'pose' ? 0 : part.isBend ? 2 : 1)
-  const parts = told.toSorted((a, b) => rank(a) - rank(b))
+  const rank = ({ kind, part }: (typeof told)[number]) =>
+    part.letsGo ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.isBend ? 4 : 3
+  const [first, ...others] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
-    part: parts.map(({ part }) => part).reduce(laidOver),
+    part: others.reduce(
+      (under, { kind, part }) => laidOver(under, kind === 'part' ? pointing(part, under) : part),
+      first.part,
+    ),
     pieces: pieces.length,
   }
 }

@@ -41,6 +41,7 @@ const MIDDLE: ReadonlyMap<string, Entry> = new Map([
   ['headTop', { on: 'head', t: 1, way: [0, 1, 0] }],
   ['backOfHead', { on: 'head', t: 0.55, way: [-1, 0, 0] }],
   ['neck', { on: 'neck', t: 0.5, way: [1, 0, 0] }],
+  ['nape', { on: 'neck', t: 0.5, way: [-1, 0, 0] }],
 ])
 
 /** Spots of the trunk and the head that she has on either side. Across the hips `t` is from the middle outwards. */
@@ -53,11 +54,12 @@ const FLANKS: ReadonlyMap<string, Entry> = new Map([
 ])
 
 const LIMBS: ReadonlyMap<string, Entry> = new Map([
-  ['shoulder', { on: 'upperArm', t: 0, way: [0, 1, 0.3] }],
+  ['shoulder', { on: 'upperArm', t: 0.1, way: [1, 0.8, 0.2] }],
   // Its front, low down: a hand can't lie flat on the outside of the other arm.
   ['upperArm', { on: 'upperArm', t: 0.75, way: [1, 0, 0] }],
   ['elbow', { on: 'upperArm', t: 1, way: [-1, 0, 0] }],
   ['forearm', { on: 'forearm', t: 0.5, way: [0, 0, 1] }],
+  ['hand', { on: 'hand', t: 0.45, way: [0, 0, -1] }],
   ['thigh', { on: 'thigh', t: 0.55, way: [1, 0, 0] }],
   ['innerThigh', { on: 'thigh', t: 0.45, way: [0, 0, -1] }],
   ['knee', { on: 'thigh', t: 1, way: [1, 0, 0] }],

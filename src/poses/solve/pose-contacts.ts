@@ -54,7 +54,7 @@ const BESIDE_ELBOW = 0.02
 const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
 
 /** Here a palm lies flat: one that leans digs its fingers in. A chin, cheeks and arms leave it no room to. */
-const LEG: readonly string[] = ['thigh', 'shin']
+const LEVEL: readonly string[] = ['thigh', 'shin', 'hand']
 
 const ARM: readonly string[] = ['upperArm', 'forearm']
 
@@ -127,7 +127,7 @@ export function findTouches(contacts: readonly PoseContact[], ground: Ground): T
       part: ARM.includes(kind) ? roundly(touching, ground.volumes) : touching,
       spot,
       beside: besideOf(contact, contacts, ground),
-      flat: word === 'hand' && LEG.includes(kind),
+      flat: word === 'hand' && LEVEL.includes(kind),
       gap: ground.scale * ((contact.gap ?? 0) + (word === 'hand' ? PALM_GAP : 0)),
       root: commonRoot(touching.segment, spot.segment, ground.volumes),
     }

@@ -97,6 +97,24 @@ describe('a solve', () => {
     }
   })
 
+  it('keeps her on her chair with both feet in the air', () => {
+    const posed = new PosedBody(sarah.volumes)
+    const hip = { flex: 92 }
+    const leg = { hip, knee: { flex: 60 } }
+    const feet = { l: 'off', r: 'off' }
+    posed.set(sarah.solve({ support: 'sit_chair', feet, angles: { l: leg, r: leg } }).angles)
+    expect(posed.seatHeight() - sarah.body.floor).toBeGreaterThan(0.3)
+  })
+
+  it('lays a hand on her other shoulder without moving that arm', () => {
+    const l = { shoulder: { raise: 9, plane: 75 } }
+    const r = { shoulder: { raise: 50, plane: -30, rot: -50 }, elbow: { flex: 110 } }
+    const contacts = [{ part: 'hand.r', on: 'shoulder.l' }]
+    const { angles, report } = sarah.solve({ contacts, angles: { l, r } })
+    expect(report.reached).toBe(true)
+    expect(angles.l.shoulder.raise).toBeLessThan(30)
+  })
+
   it('rests a fist on its knuckles, not on the fingertips of an open hand', () => {
     const { body } = sarah
     const pose = body.fk(sarah.solve(poseById('superhero-landing')!.solve).angles)

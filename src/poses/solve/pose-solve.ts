@@ -131,7 +131,7 @@ export class PoseProblem {
     return clampToROM(toAngles(x, clavicles, this.scale, zeroAngles())).angles
   }
 
-  /** The same pose where she stood at rest, with her lowest point on the floor or as high as she jumps. */
+  /** The same pose where she stood at rest, with her lowest point on the floor, as high as she jumps, or on her seat. */
   private place(angles: JointAngles, { onGround, floor, airborne }: PoseTask): JointAngles {
     const { posed, body, volumes } = this
     posed.set(angles)
@@ -142,7 +142,9 @@ export class PoseProblem {
     if (feet.length) shift.divideScalar(feet.length)
     else shift.copy(this.restWeight).sub(volumes.centerOfMass(posed.capsules))
     shift.addScaledVector(body.U, -shift.dot(body.U))
-    const rise = floor + (airborne ?? 0) - posed.lowest()
+    // With her feet in the air her seat bears her, above the floor.
+    const bears = onGround.some(({ height }) => height <= floor) ? null : onGround[0]
+    const rise = bears ? bears.height - posed.seatHeight() : floor + (airborne ?? 0) - posed.lowest()
     // With nothing to stand on she is lifted out of the floor, but never lowered onto it.
     const stands = onGround.length > 0 || airborne !== null
     shift.addScaledVector(body.U, stands ? rise : Math.max(0, rise))

@@ -76,7 +76,7 @@ function aroundSpot({ body }: BodyVolumes, { spot }: BodyTouch): string[] {
 function holdsOtherArm({ contact }: BodyTouch): boolean {
   const part = splitSide(contact.part)
   const spot = splitSide(contact.on)
-  return part.side !== spot.side && ['upperArm', 'elbow', 'forearm'].includes(spot.word)
+  return part.side !== spot.side && ['shoulder', 'upperArm', 'elbow', 'forearm'].includes(spot.word)
 }
 
 const pairKey = (a: string, b: string): string => (a < b ? `${a} ${b}` : `${b} ${a}`)

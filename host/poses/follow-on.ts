@@ -1,0 +1,26 @@
+import { normalizeRequest } from '../../src/companion/normalize-request'
+
+const OTHER =
+  /^(?:(?:and|now|then|do|the|same|with|your|use) )*other(?: (?:one|hand|arm|foot|leg))?(?: (?:too|as well|instead))*$/
+const IT = /^((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax) )(it|them)\b/
+const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?|head)\b/
+
+/** A line with what it takes from the one before it: "now the other one", "put it down". */
+export function inFull(line: string, last: string): string {
+  const wish = normalizeRequest(line)
+  const [limb] = LIMB.exec(last) ?? []
+  if (!limb) return line
+  if (IT.test(wish))
+    return wish.replace(IT, (_, verb, one) => `${verb}your ${one === 'it' ? limb : both(limb)}`)
+  if (!OTHER.test(wish)) return line
+  // Without a word on it she used her right one.
+  if (!/\b(?:left|right)\b/.test(last)) return last.replace(limb, `left ${limb}`)
+  return last.replace(/\b(?:left|right)\b/g, (side) => (side === 'left' ? 'right' : 'left'))
+}
+
+/** Two that were moved one after the other are "them". */
+const both = (limb: string): string =>
+  limb
+    .replace(/^(?:left|right) /, '')
+    .replace(/^foot$/, 'feet')
+    .replace(/^(?:hand|arm|elbow|leg|knee)$/, '$&s')
