@@ -210,7 +210,7 @@ export const LIBRARY_TAGS: ReadonlyMap<string, readonly string[]> = new Map(
     chair: 'sit chair',
     'deep-squat': 'squat',
     'arms-overhead': 'stand arms-up',
-    'hands-on-hips': 'stand hands-hips',
+    'hands-on-hips': 'stand hands-hips superhero',
     'arms-crossed': 'stand arms-crossed',
     'hand-to-chin': 'stand chin',
     'point-at-viewer': 'stand point',
