@@ -284,7 +284,7 @@ const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
       puppy.call(false)
       return apart
     }, HIP_CLIP)
-    expect(apart).toBeLessThan(0.02)
+    expect(apart).toBeLessThan(0.005)
   },
 
   async 'two-locks'(page) {

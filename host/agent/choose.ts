@@ -2,6 +2,7 @@ import { presetKey } from '../../src/body/own-poses'
 import type { Language } from '../../src/body/sentence'
 import { ACTS } from '../../src/body/styling-options'
 import { isChinese } from '../../src/companion/normalize-request'
+import { isDance } from '../../src/companion/rig-action'
 import { EXPRESSIONS, type ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { type Chances, likeliest, Mind } from '../mind/mind'
@@ -10,7 +11,6 @@ import { pick } from './answers'
 
 /** She does these by herself, or only to get somewhere. */
 const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
-const DANCES = 'Dance'
 const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
@@ -25,9 +25,8 @@ export async function clipFor(
   const [meant] = likeliest(chances)
   if (meant === 'any') return pick(clips.filter(({ category }) => !NO_TRICKS.test(category)))
   const clip = meantOf(clips, chances, ({ id }) => id)
-  const isDance = clip ? clip.category === DANCES : /danc|groove/i.test(meant)
-  const others = clips.filter(({ id, category }) => category === DANCES && id !== clip?.id)
-  return isDance && (!clip || last.includes(clip.id)) ? (pick(others) ?? clip) : clip
+  const others = clips.filter((one) => isDance(one) && one.id !== clip?.id)
+  return isDance(clip ?? { id: meant }) && (!clip || last.includes(clip.id)) ? (pick(others) ?? clip) : clip
 }
 
 /** Some of her moves by the names that people have for them. */
@@ -46,8 +45,8 @@ export async function placeFor(line: string): Promise<number> {
   return Object.keys(examplesOf('picks')).indexOf(choice)
 }
 
-export const isDance = (id: unknown, menu: MenuCatalogue | null): boolean =>
-  menu?.clips.some((clip) => clip.id === id && clip.category === DANCES) === true
+export const isDanceOf = (menu: MenuCatalogue | null, id: unknown): boolean =>
+  menu?.clips.some((clip) => clip.id === id && isDance(clip)) === true
 
 /** The one of her own poses that a line means, for who takes no others. */
 export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<MenuEntry | undefined> {

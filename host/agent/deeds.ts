@@ -1,6 +1,6 @@
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { Situation } from './agent'
-import { clipFor, faceFor, isDance, isFeeling, isPose, placeFor, poseFor } from './choose'
+import { clipFor, faceFor, isDanceOf, isFeeling, isPose, placeFor, poseFor } from './choose'
 import { LEANING, type Order, type Tool } from './orders'
 
 /** One call of a member of her command object. */
@@ -114,7 +114,7 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
     return [before.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last)) ?? last]
   }
   if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
-  const isOther = tool === 'other' && isDance(nameOf(last), situation.menu)
+  const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
   return isOther ? deedsOf({ tool: 'motion', line: 'dance' }, situation) : [last]
 }
 

@@ -13,7 +13,7 @@ export const desktopStylist = (given: Given): Stylist =>
     ...given,
     decide: async () => null,
     getUp() {},
-    saveWorn: async () => false,
+    saveWorn: async () => null,
     face: () => false,
     async accent() {},
     flourish: () => sleep(LOOK_SHOWN),

@@ -12,7 +12,7 @@ import type { LookSelection } from '../../src/options/look-selection'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
-import { prepareTryOn } from '../../src/page/try-on-load'
+import { prepareTryOn, showsClothes } from '../../src/page/try-on-load'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { isRecord } from '../../src/skeleton/record'
@@ -76,6 +76,7 @@ export class Wardrobe implements PanelHost {
         try {
           prepared.commit()
           avatar.options?.select({ ...selection })
+          void avatar.poseDirector?.refit()
         } finally {
           prepared.dispose()
           this.refresh()
@@ -83,7 +84,9 @@ export class Wardrobe implements PanelHost {
       },
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
-      release: () => this.shelf.release(),
+      release: (avatar) => {
+        if (!showsClothes(avatar) || this.shelf.studio.state.busy) this.shelf.release()
+      },
       changed: ({ message, preview, provider, notes }) => {
         const about = preview ? [...notes, stylingLabel(provider)] : []
         say(message || about.join(' '))

@@ -129,13 +129,16 @@ export class Conversation {
     if (rowId && announces) void this.say(announces, turn)
     const taken = rowId && deeds.length > 0 ? await this.handOff(line, rowId) : null
     if (taken) this.tell(taken, langOf(line), announces !== '')
-    const isFace = deeds[0]?.tool === 'face'
-    const isSaid = taken !== null || (rowId && announces !== '')
-    // What comes of a tool that takes words, she tells when it has come.
-    if (say && !isSaid && !isFace) await answers.then(() => void this.say(say, turn))
+    let unsaid = taken !== null || (rowId && announces !== '') ? '' : say
+    const speak = () => {
+      if (unsaid) void this.say(unsaid, turn)
+      unsaid = ''
+    }
+    // She may find that she can't. What comes of a tool that takes words, she tells when it has come.
+    const showsFirst = deeds[0]?.tool === 'face' || deeds[0]?.tool === 'motion'
+    if (unsaid && !showsFirst) await answers.then(speak)
     const left = deeds.filter(({ tool }) => controlOf(tool) !== taken?.control)
-    await this.carryOut(left, langOf(line), turn)
-    if (isFace && !isSaid) void this.say(say, turn)
+    await this.carryOut(left, langOf(line), turn, speak)
     if (besides) void this.say(besides, turn)
     if (deeds.length === 0) this.asked = false
   }
@@ -170,7 +173,13 @@ export class Conversation {
     return thought
   }
 
-  private async carryOut(deeds: readonly ToolCall[], lang: Language, turn: number): Promise<void> {
+  /** `begun` hears that the first of them shows. */
+  private async carryOut(
+    deeds: readonly ToolCall[],
+    lang: Language,
+    turn: number,
+    begun: () => void,
+  ): Promise<void> {
     try {
       for (const deed of deeds) {
         const { tool, member, args, tells } = deed
@@ -184,10 +193,13 @@ export class Conversation {
         else if (tells) this.tell(await this.obey<BodyAnswer>(member, args[0]), lang, false)
         else await this.stage.call<Promise<unknown>>(member, ...args)
         if (tool === 'motion') this.moved = new Promise((done) => (this.endMove = done))
+        begun()
       }
     } catch (error) {
       // What gave way to the user's next line is no trouble.
-      if (turn === this.turn) this.lines.add('note', (error as Error).message)
+      if (turn !== this.turn) return
+      const text = `Not done: ${(error as Error).message}`
+      void this.say(inHerWords({ control: 'motion-control', text }, this.name, lang), turn)
     }
   }
 
@@ -233,6 +245,7 @@ export class Conversation {
   /** What her page has done, in her own words. Whoever has announced it tells only what is left to say. */
   private tell(result: BodyAnswer | HandOffAnswer, lang: Language, isAnnounced: boolean): void {
     const answer = inHerWords(result, this.name, lang)
+    if (!answer) return
     this.asked = QUESTION.test(answer)
     if (!isAnnounced || this.asked || result.text.startsWith('Not done'))
       void this.say(withoutRepeats(answer, this.told))

@@ -80,12 +80,13 @@ export const actOf = (text: string): Feeling | '' =>
 /** She is asked to act. "Play a sad song" and "that would be sad" ask for nothing of hers. */
 const ACT_FRAME = phrases(
   oneOf(
-    'act|acting|pretend|pose like|look(?! (?:up|for|into)\\b)|show me (?:how you look when|your)',
+    // "You look tired" is a remark.
+    'act|acting|pretend|pose like|(?<!(?<!\\b(?:can|could|will|would|make) )\\byou )look(?! (?:up|for|into)\\b)|show me (?:how you look when|your)',
     '(?<!\\b(?:would|will|must|might|may|should|could|can|to) )be',
     'play(?!.*\\b(?:songs?|music|playlist|videos?|movies?|film|games?|tracks?)\\b)',
     'do your best|give me your best|strike a|(?:make|do) a(?! (?:list|note)\\b)',
   ),
-  '看起来|像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我|的样子',
+  '(?<!你)看起来|像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我|的样子',
 )
 const DRESSED = /\b(?:wear|outfit|clothes|dress)\b|穿|衣服/i
 

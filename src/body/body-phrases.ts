@@ -1,4 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
+import { invitesToRest, SEATED } from './pose-concepts'
 
 /** She is asked for a pose by that word. */
 export const POSE_WORD = phrases(
@@ -14,7 +15,8 @@ const COUNTED =
 
 const POSTURE = phrases(
   oneOf(
-    'sit(?! (?:tight|well)\\b)|sitting|(?:have|take|grab) a seat|take a load off|kneel|kneeling|crouch|crouching|squat|squatting',
+    `sit(?! (?:tight|well)\\b)|sitting|${SEATED}`,
+    'kneel|kneeling|crouch|crouching|squat|squatting',
     'lie|lying|lay (?:down|on (?:the|your))|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',
@@ -64,7 +66,8 @@ const NAMED_POSITION = phrases(
 const POSE_BODY = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]
 
 /** Whether a sentence describes a body that holds still. */
-export const isStillPosition = (sentence: string): boolean => POSE_BODY.some((rule) => rule.test(sentence))
+export const isStillPosition = (sentence: string): boolean =>
+  invitesToRest(sentence) || POSE_BODY.some((rule) => rule.test(sentence))
 
 /** An animation. */
 export const MOTION = phrases(

@@ -59,6 +59,13 @@ describe('a request in a call', () => {
     expect(her.worn).toEqual([])
   })
 
+  it('is told once, whichever comes first', async () => {
+    heard('r1', 'wear a red dress')
+    await pass(1000)
+    expect(her.told).toHaveLength(1)
+    expect(await her.route.handOff({ turnId: 'r1' }, 'wear a red dress')).toMatchObject({ isTold: true })
+  })
+
   it('waits 45 seconds for an answer, and a later one is said after all', async () => {
     her.loading = 60_000
     const answer = her.route.handOff({ turnId: 'r1' }, 'wear a red dress')

@@ -26,6 +26,8 @@ export interface BodyResult {
   readonly text?: string
   /** Nobody knows yet what became of it. */
   readonly cancelled?: true
+  /** The voice model has been given it to say. */
+  readonly isTold?: true
 }
 
 /** How a request came: typed, by push to talk or an agent, or in the words of a call. */
@@ -289,7 +291,9 @@ export class BodyRoute {
     if (cancelled) return
     this.reader.asks(asks ?? null)
     if (via !== 'call') host.answer(text)
-    else if (waiting.length === 0) host.tellHer(verifiedResult(kind, { ok, text }))
+    // A hand-off that comes later has nothing left to say.
+    else if (waiting.length === 0 && host.tellHer(verifiedResult(kind, { ok, text })))
+      this.results.set(turn, { ...result, isTold: true })
     host.done(result)
   }
 

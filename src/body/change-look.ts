@@ -1,5 +1,5 @@
 import { phrases } from '../companion/phrases'
-import { changeClothes, hasNone, KEEPS_ON, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeClothes, hasNone, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
@@ -24,7 +24,7 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
-  if (asksForSaved(plan)) return wearSaved(stylist, plan)
+  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
   const wardrobe = catalogue()
@@ -62,7 +62,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(plan) || asksForSaved(plan)) return null
+  if (asksForUsual(plan) || asksForSaved(stylist, plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)
@@ -119,7 +119,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
   if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
-  if (said?.off === ALL_OF_IT) return { looks: [], notes: [KEEPS_ON] }
+  if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
   return changeClothes(worn, {

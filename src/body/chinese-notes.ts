@@ -18,7 +18,7 @@ const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
   [/\bas they are cut\b/, '我的衣服只有这一种剪裁。'],
   [/\ball of that together\b/, '这些没法一起穿。'],
   [/\bno shoes like that\b/, '我没有这样的鞋能配这一身。'],
-  [/\bbetter keep that on\b/, '这个我还是穿着吧。'],
+  [/\bbetter keep\b.* on\b/, '这个我还是穿着吧。'],
 ]
 
 /** A note of the wardrobe in Chinese; empty for one that only the menus need. */

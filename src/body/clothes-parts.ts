@@ -2,7 +2,7 @@ import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 const DETAIL = [
-  'earrings?|jewel(?:le)?ry|make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey) eyes',
+  'earrings?|jewel(?:le)?ry|make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey)(?: eyes)?',
   '|hair|blonde?|brunette|redhead',
 ].join('')
 
@@ -40,14 +40,18 @@ const PARTS = {
   better: ['better|nicer|prettier|prefer(?:red)?', '更好看?|更喜欢'],
   wish: [
     "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|put(?: on)?",
-    '要|穿上?|戴上?',
+    '要|还是|穿上?|戴上?',
   ],
   all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],
   keep: ['keep|leave', '保持|留着'],
   change: ['change|swap|switch|replace', '换'],
   into: ['to|for|into', '成|回|上'],
   other: ['another|other|different|new|else', '别的|另外?一?|其他'],
-  before: ['the other|(?:the )?(?:old|first|last|previous)|before|earlier|back', '再|刚才|之前'],
+  // "The other shoes" are another pair.
+  before: [
+    'the other(?= (?:one|look|outfit|was)\\b|[ .!]*$)|(?:the )?(?:old|first|last|previous)|before|earlier|back',
+    '再|刚才|之前',
+  ],
   instead: ['instead of|rather than', '而不是'],
   // "With boots too" finds no fault.
   too: ['too(?= \\w)', '太'],
@@ -63,7 +67,7 @@ const PARTS = {
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
       '|slip|kick|pull|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|would|will) (?:you|i|we)',
-      "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|get|give|show|see|do|dress|add|throw|take|let's|again",
+      "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something(?= smok)",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',
   ],

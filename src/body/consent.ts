@@ -10,14 +10,18 @@ const YES = new RegExp(
 const NO =
   /^(?:(?:nope|no|nah|not now|maybe later|i'?m good|leave it|keep it|keep this)(?![a-z])|不(?!错)|算了|先不|下次吧)/i
 
+/** "Actually, no". */
+const LEAD = /^(?:(?:actually|well|hmm+|um+|uh+|oh|ah|sorry|thanks|thank you|嗯|呃)[,，.… ]+)+/i
+const answerIn = (sentence: string): string => sentence.trim().replace(LEAD, '')
+
 /** Nothing but a no. */
 const DECLINES = /^(?:no|nope|nah|不用?了?)[\s,，]*(?:thanks|thank you|谢谢?)?[\s.!。！]*$/i
 
-export const declines = (sentence: string): boolean => DECLINES.test(sentence.trim())
+export const declines = (sentence: string): boolean => DECLINES.test(answerIn(sentence))
 
 /** The answer that a sentence gives to an offer. Null when it is about something else. */
 export function consentOf(sentence: string): 'yes' | 'no' | null {
-  const said = sentence.trim()
+  const said = answerIn(sentence)
   if (YES.test(said)) return 'yes'
   return NO.test(said) ? 'no' : null
 }

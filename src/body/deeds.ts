@@ -36,6 +36,8 @@ export interface LookDeed extends Change {
   readonly kind: 'look'
   /** What she wore. */
   readonly before: LookPlace
+  /** It is one of My Looks. */
+  readonly isSaved: boolean
 }
 
 export interface PoseDeed extends Change {
@@ -95,6 +97,11 @@ export class Deeds {
   latest<Kind extends Deed['kind']>(...kinds: readonly Kind[]): DeedOf<Kind> | null {
     const isNamed = (deed: Deed): deed is DeedOf<Kind> => (kinds as readonly string[]).includes(deed.kind)
     return this.all.filter(isNamed).findLast((deed) => deed.shows()) ?? null
+  }
+
+  /** The first change of her clothes that is remembered, though others came over it. Null without one. */
+  get firstLook(): LookDeed | null {
+    return this.all.find((deed) => deed.kind === 'look') ?? null
   }
 
   /**

@@ -81,9 +81,11 @@ function introduction({ title }: ShowLook, index: number, opinion: string, lang?
 /** Puts on the look of the show that the user picks. */
 export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   const { lang } = plan
-  const { showing: show, host } = stylist
+  const { pickable: show, host } = stylist
   if (!show) return failed(worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。'))
   const isNewest = stylist.begin('clothes')
+  // "Not that one, the first": what she wore before the show may be back on her.
+  if (!host.looks.session) stylist.dress()
   stylist.showing = show // she still speaks for herself while the pick goes on
   const index = plan.index ?? (await askWhich(stylist, show, plan))
   if (!isNewest()) return CANCELLED
@@ -99,6 +101,7 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
   if (!isNewest()) return CANCELLED
   if (!isOn) return failed(worded(lang, 'That one wouldn’t load.', '这套穿不上了。'))
+  stylist.picked = { ...show, until: host.now() + WAITS }
   const choice = worded(
     lang,
     `Great choice! ${picked.title}. I’ll keep it on. Want me to save it to My Looks?`,

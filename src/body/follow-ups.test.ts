@@ -140,7 +140,7 @@ describe('after she has put on a red dress', () => {
 
 it('promises nothing when something is to come off that she may have to keep on', async () => {
   await her.route.run({ kind: 'look', prompt: 'barefoot please' })
-  expect(her.read).toEqual(['I’d better keep that on.'])
+  expect(her.read).toEqual(['I’d better keep my sneakers on.'])
 })
 
 it('says so when something has to go that nobody spoke of', async () => {

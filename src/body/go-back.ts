@@ -1,5 +1,7 @@
+import { phrases } from '../companion/phrases'
 import type { BodyPlan } from './body-plan'
 import type { LookDeed } from './deeds'
+import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -7,13 +9,23 @@ import type { Stylist } from './stylist'
 /** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
 const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
 
+/** "Back to how you looked at the start": over all that she has worn since. */
+const AT_FIRST = phrases(
+  'at (?:the )?(?:start|beginning|first)|in the beginning|originally',
+  '一开始|最初|最开始',
+)
+
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
-export async function goBack(stylist: Stylist, { lang, prompt = '', index }: BodyPlan): Promise<StyleResult> {
+export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  // "The other one", after one of My Looks.
+  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
+  const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
   const latest = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
   const run = deeds.recent(host.now())
   // What came after the first one replaced it.
-  const deed = index === undefined ? latest : (run[index + 1] ?? latest)
+  const former = index === undefined ? latest : (run[index + 1] ?? latest)
+  const deed = (AT_FIRST.test(prompt) && deeds.firstLook) || former
   const isNewest = stylist.begin('clothes')
   if (!deed) return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
   const isBack = await deeds.undo(deed)

@@ -1,6 +1,8 @@
 import { classifyBody } from './body-intent'
 import type { BodyPlan } from './body-plan'
+import { namesClothes } from './clothes-words'
 import { consentOf } from './consent'
+import { asksNothing, LOOKISH, NEGATION } from './plan-phrases'
 import { sentenceOf, toldByRules } from './sentence'
 import { ordinalOf } from './show-picks'
 import { wishesIn } from './unfinished'
@@ -13,6 +15,10 @@ const LONGEST = 40 // characters
  */
 export function lateAnswer(text: string): BodyPlan | null {
   const sentence = sentenceOf(text)
+  if (asksNothing(sentence)) {
+    const isOfClothes = NEGATION.test(sentence) && (LOOKISH.test(sentence) || namesClothes(sentence))
+    return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: isOfClothes ? 'look' : 'pose' }
+  }
   if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0) return null
   const said = toldByRules(sentence)
   const { kind } = classifyBody(sentence, { preview: 'look' }) ?? {}

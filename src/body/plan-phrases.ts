@@ -18,6 +18,36 @@ export const NEGATION = phrases(
   "don't|dont|do not|never|stop|no need",
   '不要|(?<![特区个分])别(?!的|人)|不用',
 )
+/** "Don't sit down", and nothing else that she is to do. "Don't you want to" asks. */
+const ONLY_FORBIDS = new RegExp(
+  [
+    "^(?:(?:no|oh|hey|ok|okay|please|but|and|just|you)\\b,? *)*(?:don't|dont|do not|never|no need)\\b(?! (?:you|mind)\\b)",
+    '(?!.*(?:[,;.!](?! *(?:please|ok(?:ay)?|yet|now)?[ .!]*$)|\\b(?:but|instead|rather|just)\\b))',
+    '|^请?(?:别|不要|不用)(?![这那了谢]|.*[，。；]|.*(?:而是|还是))',
+  ].join(''),
+  'i',
+)
+/** "Let me sit down for a second", "I'm going to put on a dress": nothing that she is to do. */
+const OWN_DEED = new RegExp(
+  [
+    '^(?:(?:oh|well|so|ok|okay|wait|hold on|um+|sorry)\\b,? *)*',
+    "(?:let me|i(?:'m| am| was|'ll| will)?(?: just)?(?: going to| gonna| about to| have to| need to| want to| better| had to)?)",
+    ' (?:sit|lie|lay|stand|kneel|put on|putting on|wear|change|get (?:up|changed|dressed)|take off|dress)\\b(?!.*\\b(?:you|your)\\b)',
+  ].join(''),
+  'i',
+)
+/** Whether a line wants her to do nothing, though it names what she could. */
+export const asksNothing = (sentence: string): boolean =>
+  ONLY_FORBIDS.test(sentence) || OWN_DEED.test(sentence)
+
+/** "Don't just stand there, sit down": the rest is meant. */
+export const afterForbidding = (sentence: string): string =>
+  sentence.replace(/^(?:please )?(?:don't|dont|do not) (?!.*\b(?:but|and)\b)[^,.;]+[,.;] *(?=\w)/i, '')
+
+/** "Keep your coat on". */
+export const KEEP_ON =
+  /^(?:(?:no|ok|okay|please|and|just)\b,? *)*(?:keep|leave) (?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\w-]+ ){0,2}[\w-]+) on(?: (?:please|for now|then))*[ .!]*$/i
+
 /** "I don't like it, change back" denies the look, not the way back. */
 export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i
 
@@ -65,6 +95,8 @@ export const PHOTO = phrases(
 )
 export const SCREEN = new RegExp(`\\b(?:screen ?shot|(?:my|the) ${ON_SCREEN}\\b)|截图|截屏|屏幕`, 'i')
 
+const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
+
 /** Back to what she wore or how she stood. */
 export const BACK = phrases(
   oneOf(
@@ -75,11 +107,10 @@ export const BACK = phrases(
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
+    `undo${ENDS}`,
   ),
-  '[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
+  '撤[销回]|[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
 )
-
-const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 
 const OTHER_SHOES = '(?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes'
 

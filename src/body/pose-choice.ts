@@ -135,9 +135,9 @@ function poseCalled(sentence: string, library = POSE_LIBRARY): string | null {
   return library.find(({ spec }) => name !== '' && wholeName(spec.name ?? '') === name)?.id ?? null
 }
 
-/** Whether a sentence can mean nothing but a pose of the library. A name of one word, as "shrug", may be a move. */
+/** Whether a sentence can mean nothing but a pose of the library. "Shrug" may be a move, "the shrug pose" is none. */
 export const namesPose = (sentence: string, { library }: PoseChoices): boolean =>
-  wholeName(sentence).includes(' ') && poseCalled(sentence, library) !== null
+  (wholeName(sentence).includes(' ') || /\bpose\b/i.test(sentence)) && poseCalled(sentence, library) !== null
 
 /** Whether a sentence asks for one of My Poses by its name alone: "do my victory". */
 export function namesMine(sentence: string, mine: readonly MyPoseEntry[] = []): boolean {

@@ -23,6 +23,20 @@ const concept = (id: string, en: string, zh: string, english: string, chinese = 
 })
 const posture = (...args: Parameters<typeof concept>): Concept => ({ ...concept(...args), general: true })
 
+/** Sitting down by another name. */
+export const SEATED = [
+  '(?:take|have|grab) a seat|take a load off(?! (?:your|my) mind\\b)',
+  'get (?:comfortable|comfy)(?! with\\b)',
+].join('|')
+/** An invitation that names no pose: English, and Chinese. */
+const AT_HOME = [
+  'make yourself (?:at home|comfortable|comfy|co[sz]y)|put your feet up',
+  '当(?:成|作)?自己的?家',
+] as const
+
+/** Whether she is only asked to be comfortable. She sits down, unless somebody knows better. */
+export const invitesToRest = (sentence: string): boolean => phrases(...AT_HOME).test(sentence)
+
 /**
  * The plain postures come last, when what a closer concept matched is gone from the text:
  * "sit on your heels" is heels alone.
@@ -172,8 +186,8 @@ export const CONCEPTS: readonly Concept[] = [
     'sit',
     'sitting',
     '坐着的',
-    'sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|(?:take|have|grab) a seat|take a load off',
-    '坐(?!标|车|地铁|飞机|公交|船|电梯)',
+    `sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|${SEATED}|${AT_HOME[0]}`,
+    `坐(?!标|车|地铁|飞机|公交|船|电梯)|${AT_HOME[1]}`,
   ),
   posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood|get up|on your feet', '站(?!点)'),
 ]

@@ -126,6 +126,10 @@ describe('what a sentence asks of her', () => {
     ['你穿的什么鞋', ''],
     ['don’t wear that dress', ''],
     ['never wear that again', ''],
+    ['don’t sit down', ''],
+    ['不要坐下', ''],
+    ['don’t just stand there, sit down', 'pose Sitting 1'],
+    ['keep your coat on', 'consent no'],
     ['x'.repeat(401), ''],
     ['save this outfit', 'save look'],
     // Changes
@@ -156,6 +160,7 @@ describe('what a sentence asks of her', () => {
     // Back
     ['I don’t like it, change back', 'back'],
     ['go back', 'back'],
+    ['undo', 'back'],
     ['换回刚才那套', 'back'],
     ['put your old dress back on', 'back'],
     ['dont go back to him', ''],
@@ -202,7 +207,11 @@ describe('what a sentence asks of her', () => {
     ['look over your shoulder', 'pose over-shoulder'],
     ['put your chin on your hand', 'pose hand-to-chin'],
     ['lets sit and talk', 'pose Sitting 1'],
+    ['make yourself at home', 'pose Sitting 1?'],
+    ['show me your victory pose', 'pose victory'],
     ['i’m going to lie down', ''],
+    ['let me sit down for a second', ''],
+    ['let me see you sit down', 'pose Sitting 1'],
     ['you should have seen me sit on the cat', ''],
     ['stand up for yourself', ''],
     ['sit tight', ''],
@@ -214,7 +223,8 @@ describe('what a sentence asks of her', () => {
     ['爬树', ''],
     // Feelings acted out, and felt
     ['pose like you just won', 'act triumphant'],
-    ['you look sad', 'act sad'],
+    ['look sad', 'act sad'],
+    ['you look sad', ''],
     ['像刚拿到奖一样', 'act triumphant'],
     ['I just won the lottery', ''],
     ['play a sad song', ''],
@@ -275,6 +285,13 @@ describe('what a sentence asks of her', () => {
     ['first of all, who are you', ''],
     ['show me more outfits', 'show'],
   ])('after a fashion show: %s → %s', said(SHOWN))
+
+  it.each([
+    ['not that one, the first', 'pick 0'],
+    ['I liked number 3 better', 'pick 2'],
+    ['my first dress was green', ''],
+    ['I like that', ''],
+  ])('after she has put on a look of the show: %s → %s', said({ ...SHOWN, showing: null }))
 
   it.each([
     ['yes please', 'consent yes'],

@@ -1,14 +1,17 @@
 import { ackLine } from './ack-line'
 import type { BodyPlan, PlanKind } from './body-plan'
 import { askedOfClothes } from './said-of-clothes'
+import { meansKnown } from './saved-looks'
 import { worded } from './sentence'
 import type { StyleResult } from './style-result'
+import { asksForUsual } from './usual-clothes'
 
 /** What she says at once to a request outside a call; empty where she opens with a line of her own. */
 export function openingLine(plan: BodyPlan): string {
   const { kind, lang, prompt = '' } = plan
   // She may have to keep it on.
   if ((kind === 'look' || kind === 'restyle') && askedOfClothes(prompt)?.off) return ''
+  if (kind === 'look' && (meansKnown(plan) || asksForUsual(plan))) return worded(lang, 'Okay.', '好的。')
   switch (kind) {
     case 'show':
     case 'pick':

@@ -10,9 +10,12 @@ import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
 import {
   ANOTHER_COLOUR,
+  afterForbidding,
+  asksNothing,
   BACK,
   BACK_ALL_THE_SAME,
   directionOf,
+  KEEP_ON,
   LIKE_BEFORE,
   LOOKISH,
   NEGATION,
@@ -29,10 +32,11 @@ import {
   TO_COLOUR,
 } from './plan-phrases'
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
+import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { sentenceOf, toldByRules } from './sentence'
-import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
+import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, pickedAgain, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer } from './small-talk'
 import { wishesIn } from './unfinished'
 
@@ -74,6 +78,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const said = toldByRules(sentence)
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
+  if (KEEP_ON.test(sentence)) return { ...said, kind: 'consent', answer: 'no' }
   const next = followUp(sentence, context)
   if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
   const change = saidOfClothes(sentence)
@@ -81,20 +86,23 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const isPassing = context.latest === 'motion' || context.latest === 'photo'
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))
     return { ...said, ...planOf(change) }
+  if (asksNothing(sentence)) return null
+  const rest = afterForbidding(sentence)
+  if (rest !== sentence) return rulesPlan(rest, context)
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)
     return intent && { ...said, ...intent, ...(intent.another && certainty(sentence, intent, context)) }
   }
   const order = afterTalk(sentence)
-  const asked = command(order)
   const { poseChoices } = context
+  if (namesMine(order, poseChoices?.mine) || (poseChoices && namesPose(order, poseChoices))) {
+    return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
+  }
+  const asked = command(order)
   if (asked?.kind === 'photo' && isStillPosition(order)) {
     return { ...said, ...asked, ...choosePose(order, poseChoices) }
   }
   if (asked) return { ...said, ...asked }
-  if (namesMine(order, poseChoices?.mine) || (poseChoices && namesPose(order, poseChoices))) {
-    return { ...said, kind: 'pose', ...choosePose(order, poseChoices) }
-  }
   const intent = classifyBody(sentence, context)
   // "Sit down and wave": the move is left to others.
   const [first] = (intent?.kind === 'motion' && !asksToStand(order) && ordersIn(order)) || []
@@ -132,6 +140,8 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   // She keeps on what she doesn't save. "Not that one" would turn it down.
   if (asking && declines(sentence)) return { kind: 'consent', answer: 'no', target: asking }
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
+  const again = showing === 'show' ? null : pickedAgain(sentence, shown.length)
+  if (again !== null) return { kind: 'pick', index: again }
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)
   if (index !== null) return { kind: 'pick', index }
@@ -173,5 +183,5 @@ function certainty(
   if (kind === 'motion') return { explicit: clip !== undefined || another === true }
   if (kind !== 'pose' || edit) return {}
   const choice = poseChoices && choosePose(sentence, { ...poseChoices, another })
-  return choice ?? { explicit: FIRM_POSE.test(sentence) }
+  return choice ? { ...choice, explicit: !invitesToRest(sentence) } : { explicit: FIRM_POSE.test(sentence) }
 }

@@ -164,6 +164,7 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   if (has('not')) {
     // "That's not bad" is praise, and "I don't want a coat" is no matter of taste.
     if (has('bad')) return 'told'
+    if (has('change')) return 'stays'
     return has('wish') ? 'off' : 'disliked'
   }
   if (has('bad', 'too')) return 'disliked'
@@ -201,14 +202,15 @@ function detailIn({ words }: Phrase, mode: Mode): string {
 
 /** Recognisers write few marks: "it's cold put a coat on", "shoes off in the house". */
 const CLAUSES =
-  /[,.;!?，。；！？]+ *| (?=(?:in the|at|when|while|indoors|inside|outside|put|wear|add|change|take|swap|try|because|since|it's)\b)|(?<!把[^，。]*)(?=[穿换戴脱])/i
+  /[,.;!?，。；！？]+ *| (?=(?:in the|at|when|while|indoors|inside|outside|put|wear|add|change|take|swap|try|because|since|it'?s)\b)|(?<!把[^，。]*)(?=[穿换戴脱])/i
 /** The weather is no more than a reason for a piece. For a party all of it is to fit. */
 const WEATHER: readonly string[] = ['winter', 'summer']
 export const isWeather = (tags: ReadonlySet<string>): boolean =>
   [...tags].every((tag) => WEATHER.includes(tag))
 
-/** "Swap the shoes, those look uncomfortable". */
-const OF_WORN = /^(?:those|these|they) look /i
+/** "Swap the shoes, those look uncomfortable", "it's warm in here". */
+const REASON =
+  /^(?:those|these|they) look |^(?:(?:because|since) )?(?:it'?s|i'?m) .*\b(?:warm|hot|boiling|stuffy|cold|chilly|freezing|late|bedtime)\b/i
 
 /** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
 export function askedOfClothes(text: string): SaidOfClothes | null {
@@ -221,7 +223,7 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
     hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'no', 'change'])
   const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
   const isReason = (clause: string) =>
-    OF_WORN.test(clause) || (!LOOKISH.test(clause) && isWeather(promptTags(clause).tags))
+    REASON.test(clause) || (!LOOKISH.test(clause) && isWeather(promptTags(clause).tags))
   const isOne = more.length === 0 && clauses.every((clause) => clause === order || isReason(clause))
   return order && isOne ? saidOfClothes(order) : null
 }

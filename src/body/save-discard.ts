@@ -4,8 +4,16 @@ import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
+/** "Save this look as Friday". */
+const NAMED =
+  /\b(?:as|call it|name it)(?: (?:an?|my|the))? ["“'‘]?(?!(?:look|outfit|pose|is|well|one)\b)(.+?)["”'’]?[ .!]*$|叫["“]?([^"”。]+)["”]?[吧。]*$/i
+
 /** Keeps the pose or the look on show. */
-export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
+export async function saveShown(
+  stylist: Stylist,
+  { target, lang, prompt = '' }: BodyPlan,
+): Promise<StyleResult> {
+  const [, english, name = english ?? ''] = NAMED.exec(prompt) ?? []
   const { looks, poses } = stylist.host
   const look = looks.session?.recipe
   const cannot = worded(lang, 'I couldn’t save it.', '没能保存。')
@@ -14,15 +22,17 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
   if (target === 'look' && !look) {
     if (looks.wearing(stylist.host.savedLooks()))
       return done(worded(lang, 'It’s in My Looks already.', '它已经在“我的造型”里了。'))
-    const ok = await stylist.host.saveWorn()
-    return ok ? done(saved) : failed(cannot)
+    const called = await stylist.host.saveWorn(name)
+    return called === null
+      ? failed(cannot)
+      : done(worded(lang, `Saved as “${called}”.`, `已保存为“${called}”。`))
   }
   if (poses.preview && (target === 'pose' || !look)) {
-    const ok = await poses.save('')
+    const ok = await poses.save(name)
     return { ok, text: poses.state.message }
   }
   if (look) {
-    await looks.keep()
+    await looks.keep({ name })
     return looks.session ? failed(looks.state.message || cannot) : done(looks.state.message || saved)
   }
   const kept = stylist.deeds.latest('pose')?.kept(lang)

@@ -3,7 +3,8 @@ import { hasAsked, readChange } from '../looks/compare-looks'
 import { measureLook } from '../looks/look-measure'
 import type { SavedLook } from '../looks/look-preview'
 import type { BodyPlan } from './body-plan'
-import { worded } from './sentence'
+import { namesClothes } from './clothes-words'
+import { sentenceOf, worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -12,15 +13,42 @@ const SAVED = phrases(
   '(?:保存|存|收藏)(?:过|好|下)?的',
 )
 
-/** Whether no new look is meant, but one of My Looks. */
-export const asksForSaved = ({ prompt = '' }: BodyPlan): boolean => SAVED.test(prompt)
+/** What is around the name in "put my Friday look on, please". */
+const AROUND = new RegExp(
+  [
+    "^(?:(?:please|now|(?:can|could) you|let's see|try|wear|put on|change into|(?:go )?back to|show me|my|the|your)\\b,? *)+",
+    '|(?: (?:look|outfit|again|please|now|back|on))+$|^穿上?|[那这]套$',
+  ].join(''),
+  'gi',
+)
+
+/** The one that the user calls by its name. What she has named herself, as "red dress", may be any such thing. */
+function calledBy({ host }: Stylist, prompt: string): SavedLook | undefined {
+  const name = sentenceOf(prompt)
+    .replace(/[.!?。！]+$/, '')
+    .replace(AROUND, '')
+    .toLowerCase()
+  if (!name || namesClothes(name)) return undefined
+  return host.savedLooks().find((look) => look.name.toLowerCase() === name)
+}
+
+const OTHER = phrases('other one|another saved', '另外?一?[套个件]')
+
+/** Whether no new look is meant, but one of My Looks. After one of them "the other one" is another. */
+export const asksForSaved = (stylist: Stylist, { prompt = '' }: BodyPlan): boolean =>
+  SAVED.test(prompt) ||
+  (OTHER.test(prompt) && stylist.deeds.latest('look')?.isSaved === true) ||
+  calledBy(stylist, prompt) !== undefined
+
+/** Whether words mean clothes that she has had on before, so that she finds no new ones. */
+export const meansKnown = ({ prompt = '' }: BodyPlan): boolean => SAVED.test(prompt) || OTHER.test(prompt)
 
 /** Wears the newest of My Looks that has all that the user's words name. */
 export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPlan): Promise<StyleResult> {
-  const look = savedFor(stylist, prompt)
+  const look = calledBy(stylist, prompt) ?? savedFor(stylist, prompt)
   if (!look) return failed(worded(lang, 'There’s no look like that in My Looks.', '“我的造型”里没有这样的。'))
   const isNewest = stylist.begin('clothes')
-  stylist.dress()
+  stylist.dress({ isSaved: true })
   const isOn = await stylist.host.looks.wear(look)
   if (!isNewest()) return CANCELLED
   return isOn
@@ -31,7 +59,9 @@ export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPla
 function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefined {
   const catalogue = host.catalogue()
   if (!catalogue || !rules) return undefined
-  return host.savedLooks().find(({ selection }) => {
+  const saved = host.savedLooks()
+  const worn = OTHER.test(prompt) ? saved.findIndex(({ id }) => id === host.looks.wearing(saved)) : -1
+  return [...saved.slice(worn + 1), ...saved.slice(0, Math.max(0, worn))].find(({ selection }) => {
     const measured = measureLook(catalogue, selection)
     return hasAsked(readChange(rules, measured, 'swap_piece', prompt), measured)
   })

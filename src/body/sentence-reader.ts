@@ -5,8 +5,10 @@ import { type BodyPlan, fromWords, poseSettled } from './body-plan'
 import type { BodyRouteOptions } from './body-route'
 import { combine, type HeardDecision, ruloPlan } from './body-rulo'
 import { presetFromKey, presetOptions, saidName } from './own-poses'
+import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
 import { type PlanContext, rulesPlan } from './rules-plan'
+import { sentenceOf } from './sentence'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
@@ -57,7 +59,8 @@ export class SentenceReader {
   /** What the decision service makes of a sentence. Plain chat and the user's own news are never put to it. */
   async ask(text: string, isHers = false): Promise<HeardDecision | null> {
     const { host } = this
-    if (!host.rulo() || personalFeeling(text) || !(isHers || mayBeAboutHer(text))) return null
+    if (!host.rulo() || personalFeeling(text) || asksNothing(sentenceOf(text))) return null
+    if (!isHers && !mayBeAboutHer(text)) return null
     const { presets } = host.poseChoices()
     const decision = await host
       .decide({

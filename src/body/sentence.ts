@@ -5,13 +5,23 @@ export type Language = 'en' | 'zh'
 const LONGEST = 400 // characters of a sentence that is read at all
 const KEPT = 300 // characters that go on as a prompt
 
+/** "Lovely. And": what follows is meant, and she doesn't say the praise back. */
+const OPENING_PRAISE = new RegExp(
+  [
+    "^(?:(?:(?:that|it|this)'?s |how |so |very |really )*",
+    '(?:lovely|great|nice|perfect|beautiful|gorgeous|awesome|amazing|wonderful|brilliant|cute|pretty)',
+    '[,.!]+ *(?:and |but )?|真?(?:棒|好看|漂亮|不错)[，。！]+)+(?=\\S)',
+  ].join(''),
+  'i',
+)
+
 /**
  * What was said, as every rule reads it: on one line, with typewriter apostrophes, since phones type curly ones.
  * All other marks stay, because the user may read the words again. Empty when there is too much to be a request.
  */
 export function sentenceOf(text: string | null | undefined): string {
   const sentence = (text ?? '').replace(/[‘’]/g, "'").replace(/\s+/g, ' ').trim()
-  return sentence.length > LONGEST ? '' : sentence
+  return sentence.length > LONGEST ? '' : sentence.replace(OPENING_PRAISE, '')
 }
 
 /** The part of a sentence that is kept with what it asks for. */

@@ -36,6 +36,19 @@ export function ordinalOf(text: string, count = 3): number | null {
   return place < count ? place : null
 }
 
+const PICKS_ONLY = new RegExp(
+  [
+    "^(?:(?:no|not (?:that|this) one|actually|hmm+|wait|ok(?:ay)?|maybe|rather|i|i'd|we|liked?|love|prefer|want|take|put|on|wear",
+    '|try|go|back|to|the|that|with|one|look|outfit|number|please|again|after all|instead|better|more|then|now',
+    '|first|second|third|last|1st|2nd|3rd|[123])\\b[ ,.!]*)+$|^[不要还是换穿回那这第一二三123套个吧呢，。！]+$',
+  ].join(''),
+  'i',
+)
+
+/** The place of a look that a sentence is all about. Once one is picked, a first or a second may be of anything else. */
+export const pickedAgain = (sentence: string, count: number): number | null =>
+  count > 0 && PICKS_ONLY.test(sentence) ? ordinalOf(sentence, count) : null
+
 /** All of them are turned down. */
 export const NONE_OF_THEM =
   /^(?:(?:no|sorry|hmm+),? )*(?:none|neither)(?: of (?:them|these|those))?[ .!]*$|^都不(?:要|喜欢|好看)/i

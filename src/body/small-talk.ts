@@ -1,4 +1,5 @@
 import { oneOf } from '../companion/phrases'
+import { PIECE } from '../looks/garment-wishes'
 import { GARMENT } from './clothes-words'
 
 /** What asks nothing of her although it names clothes and poses: praise, stories, and questions about her ways. */
@@ -25,7 +26,7 @@ const SOMEBODY = oneOf(
 const ACTS = oneOf(
   "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|came|'s",
   // "My friend wants you to dance" asks her.
-  '(?:says?|said|tells?|told|asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
+  'says?|said|tells?|told|thinks?|thought|(?:asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
   'wears?|wore|puts?|bought|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses|\\w+ed',
 )
 const I_DO =
@@ -75,6 +76,8 @@ const HAS_ON = [
   `(?:(?:what|which) ${WORDS})?(?:have you (?:got )?|do you have )${WORDS}on`,
   `(?:(?:what|which|why|whose) ${WORDS})?are you ${WORDS}wearing(?: ${WORDS}[\\w-]+)?`,
   `(?:tell me )?(?:what|which) ${WORDS}(?:you(?:'re| are) wearing|you(?:'ve| have) got on)`,
+  // "Show me your dresses" wants to see others.
+  `(?:show me|(?:let me|can i) see) (?:your|those) (?:new )?(?:${PIECE}|earrings)`,
   `what (?:colou?r|kind|sort|size) ${WORDS}(?:is|are) (?:your|that|this|those|these)(?: ${WORDS}[\\w-]+)?`,
 ].join('|')
 const NOW =

@@ -186,7 +186,7 @@ describe('looks', () => {
   )
 
   it.each([
-    ['take off your shoes in the house please', 'I’d better keep that on.'],
+    ['take off your shoes in the house please', 'I’d better keep my sneakers on.'],
     ['take your jacket off indoors', 'There’s nothing like that on me.'],
   ])('keeps on what she can’t take off: %s', async (sentence, answer) => {
     const before = her.wears()
@@ -257,6 +257,8 @@ describe('looks', () => {
     expect(await text('put on the dress I saved')).toBe('Here you go: Party, from My Looks.')
     expect(her.wears().garments).toBe('brief+dress+strap-heels')
     expect(await text('wear my saved bikini')).toBe('There’s no look like that in My Looks.')
+    expect(await text('put on the other one')).toBe('Here you go: Old dress, from My Looks.')
+    expect(await text('wear my party look')).toBe('Here you go: Party, from My Looks.')
   })
 
   it('is no success when an earlier look is still on', async () => {
@@ -341,7 +343,7 @@ it('takes off one piece and keeps the rest, and says what she lacks', async () =
   expect(her.wears()).toMatchObject({ 'texture:dress': colour })
   expect(her.wears().garments).toBe(garments!.replace('+coat', ''))
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
-  expect(await text('take off your shoes')).toBe('I’d better keep that on.')
+  expect(await text('take off your shoes')).toBe('I’d better keep my sneakers on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')
   expect(await text('穿平底鞋')).toBe('我的衣柜里没有这个。')
   expect(await text('change your shoes to flats')).toBe('Sarah has no flats in her wardrobe.')
@@ -413,6 +415,18 @@ describe('poses', () => {
     expect(her.wears().body).toBe('Ps007.stand')
   })
 
+  it('stays on under new clothes, and each is undone by itself', async () => {
+    const before = her.wears()
+    await text('cross your arms')
+    await text('put on a red dress')
+    await text('and a coat')
+    await text('undo')
+    expect([her.wears().garments, her.poses.preview?.name]).toEqual(['brief+dress+sandals', 'Arms crossed'])
+    await text('undo')
+    await text('undo')
+    expect([her.wears().garments, her.poses.preview]).toEqual([before.garments, null])
+  })
+
   it('takes one of the library, and acts a feeling', async () => {
     expect(await text('cross your arms')).toBe('Here I am: arms crossed. Want me to save it to My Poses?')
     expect(await text('像刚拿到奖一样')).toBe('耶！我赢了！（要保存这个姿势吗？）')
@@ -463,6 +477,9 @@ describe('when the user changes her by hand', () => {
     her.stylist.endShow()
     her.stylist.giveWay('clothes')
     expect(await text('the second one')).toMatch(/^Great choice!/)
+    const second = her.wears()
+    expect(await text('not that one, the first')).toMatch(/^Great choice!/)
+    expect(her.wears()).not.toEqual(second)
   })
 })
 

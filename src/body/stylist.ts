@@ -53,8 +53,8 @@ export interface StylistOptions {
   getUp(): void
   /** My Looks, the newest first. */
   savedLooks(): readonly SavedLook[]
-  /** Puts what she wears into My Looks. */
-  saveWorn(): Promise<boolean>
+  /** Puts what she wears into My Looks, by the name that the user gives it, if any. Gives the name that it got. */
+  saveWorn(name: string): Promise<string | null>
   /** A line of a show, said as it happens. */
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
@@ -91,6 +91,8 @@ export class Stylist {
   /** From the wish for a show until she waits for the user's pick. */
   inShow = false
   private show: FashionShow | null = null
+  /** The latest show that was picked from: another of its looks may be liked better after all. */
+  picked: FashionShow | null = null
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   private offer: StyleOffer | null = null
@@ -144,12 +146,14 @@ export class Stylist {
   }
 
   /** Notes that her look is about to change. */
-  dress(): void {
+  dress({ isSaved = false } = {}): void {
+    this.picked = null
     const { looks } = this.host
     const before = looks.place()
     this.deeds.note({
       kind: 'look',
       before,
+      isSaved,
       at: this.host.now(),
       shows: () => looks.state.busy || this.inShow || !looks.isAt(before),
       undo: () => looks.back(before),
@@ -205,6 +209,12 @@ export class Stylist {
     this.show = show
   }
 
+  /** The show whose looks can be picked: the one that waits for it, or the one that she wears a look of. */
+  get pickable(): FashionShow | null {
+    if (this.picked && this.host.now() > this.picked.until) this.picked = null
+    return this.showing ?? this.picked
+  }
+
   /** The style that she has offered, while an answer still counts. */
   get offering(): StyleOffer | null {
     if (this.offer && this.host.now() > this.offer.until) this.offer = null
@@ -217,7 +227,7 @@ export class Stylist {
 
   /** What is on show and on offer, for reading a sentence. */
   planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh' | keyof Lately> {
-    const { showing, offering, deeds, host } = this
+    const { showing, pickable, offering, deeds, host } = this
     const recent = deeds.recent(host.now())
     const deed = deeds.latest('look', 'pose')
     return {
@@ -225,7 +235,7 @@ export class Stylist {
       latest: recent.at(-1)?.kind ?? null,
       moves: recent.flatMap((deed) => (deed.kind === 'motion' ? [deed.clip] : [])),
       showing: showing?.ready ? 'show' : null,
-      shown: showing?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
+      shown: pickable?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
       offering: offering !== null,
     }
   }

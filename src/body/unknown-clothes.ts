@@ -10,7 +10,8 @@ const OTHER_KIND = /\b(?:wedding|bridal|dressing|night) (?:dress|gown)\b/i
 const PUT_ON = new RegExp(
   [
     '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as))(?: (?:an?|the|your|some))?',
-    " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:,? (?:please|now|then|for me))*[ .!?]*$",
+    // "Your pj's, its bedtime", with or without the comma.
+    " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:(?:,? (?:please|now|then|for me))*[ .!?]*$|,? (?:because|since|it'?s|i'?m)\\b)",
     '|穿(?:上|一?[身套件条双个])?(?<chinese>.{1,3}[衣服袍纱袜])',
   ].join(''),
   'i',

@@ -14,11 +14,12 @@ export type RigAction = string
 export type MovingRig = Pick<Avatar3D, 'motion' | 'options'>
 
 const WALKS: readonly string[] = ['closer', 'back', 'walk-around', 'run-around']
-const DANCE = /dance|dancing|sway|groove/i
 /** The dance she begins with. */
 const FIRST_DANCE = 'joyful-sway'
 
-export const isDance = ({ id, category = '' }: NamedClip): boolean => DANCE.test(`${id} ${category}`)
+/** Whether a clip is a dance. What merely sways may be a tail. */
+export const isDance = ({ id, label = '', category = '' }: NamedClip): boolean =>
+  /danc|groove/i.test(`${id} ${label} ${category}`)
 
 /**
  * What a reaction comes to on this rig, or null. `reaction` is "action:" and a word or a clip, or a bare clip id;

@@ -1,5 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
-import { changeDetail, NOT_ON_HER } from './change-detail'
+import { changeDetail, NOT_ON_HER, NOTHING_TO_DO } from './change-detail'
 import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour } from './colour-names'
 import { garmentKey } from './garment-sets'
@@ -33,7 +33,8 @@ export interface ClothesChange {
   readonly details: readonly string[]
 }
 
-export const KEEPS_ON = 'I’d better keep that on.'
+/** What she says when something can't come off. */
+export const keepsOn = (thing: string): string => `I’d better keep ${thing} on.`
 
 export const NO_CHANGE: ClothesChange = {
   on: '',
@@ -72,7 +73,10 @@ export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch 
   const looks = detail ? clothes.looks.map((look) => titled(look, [look, detail])) : clothes.looks
   return {
     looks: looks.length > 0 ? looks : details.looks,
-    notes: [...clothes.notes, ...details.notes.filter((note) => looks.length === 0 || note !== NOT_ON_HER)],
+    notes: [
+      ...clothes.notes,
+      ...details.notes.filter((note) => looks.length === 0 || !NOTHING_TO_DO.includes(note)),
+    ],
     base,
   }
 }
@@ -89,7 +93,7 @@ function changeDetails({ catalogue, current }: Worn, details: readonly string[])
   const last = looks.at(-1)
   // "Red hair and no earrings" may be said to who wears none.
   return last
-    ? { looks: [titled(last, looks)], notes: notes.filter((note) => note !== NOT_ON_HER) }
+    ? { looks: [titled(last, looks)], notes: notes.filter((note) => !NOTHING_TO_DO.includes(note)) }
     : { looks, notes }
 }
 
@@ -173,7 +177,12 @@ function readAsked(
     : // "That dress, the green one" has named it already.
       on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   const request = readRequest(rules, words)
-  const others = kindsIn(other)
+  // "No black shoes", to who wears white ones, changes nothing.
+  const unwanted = familiesOf(coloursIn(not))
+  const { pieces } = measureLook(worn.catalogue, worn.current)
+  const isOnInThat = ({ ids }: NamedKind) =>
+    pieces.some((piece) => ids.includes(piece.garment) && unwanted.some((family) => hasColour(piece, family)))
+  const others = kindsIn(other).filter((kind) => unwanted.length === 0 || isOnInThat(kind))
   const exchanged = others.map((kind) => ({
     ...kind,
     // Asked for another one of what she doesn't wear, she wears one.
@@ -182,7 +191,7 @@ function readAsked(
   const onlyOnes = others.filter(
     (kind, i) => isOn(kind) && (recolour || not || exchanged[i]!.ids.length === 0),
   )
-  const isAny = (recolour || not !== '') && others.length === 0 && !isColour && meant !== null
+  const isAny = (recolour || not !== '') && other === '' && !isColour && meant !== null
   const repainted = [...onlyOnes.flatMap(({ ids }) => ids), ...(isAny ? [meant.id] : [])]
   const shaded =
     request.paired.size === 0 && request.wanted.length > 0
@@ -213,8 +222,15 @@ function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly
   const fresh = freshPieces(worn)
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
   const isFresh = ({ id }: Garment) => fresh.includes(id)
-  // Where nothing on her comes in it, the nearest colour is for what was changed last.
-  return large.find((one) => isFresh(one) && comes(one)) ?? large.find(comes) ?? large.find(isFresh) ?? null
+  // "The same in blue", of a coat that doesn't come in it, is no word on her shirt: the nearest colour will do.
+  const only = fresh.length === 1 ? large.find(isFresh) : undefined
+  return (
+    large.find((one) => isFresh(one) && comes(one)) ??
+    only ??
+    large.find(comes) ??
+    large.find(isFresh) ??
+    null
+  )
 }
 
 /** The garments that were new or had a new colour at the last change, by id. */
@@ -243,7 +259,8 @@ function refusalOf({ kinds, off }: Asked, { sets, lost, strange }: ClosestSets):
   // For shoes that don't go with it, all that she wears would be changed.
   if (isFootwear && (sets.length === 0 || lost.length > 0))
     return 'I have no shoes like that to go with this.'
-  if (off.length > 0 && kinds.length === 0 && lost.length + strange.length > 0) return KEEPS_ON
+  if (off.length > 0 && kinds.length === 0 && lost.length + strange.length > 0)
+    return keepsOn(`my ${off.map(({ label }) => label.toLowerCase()).join(' and ')}`)
   return sets.length === 0 ? 'I can’t wear all of that together.' : ''
 }
 

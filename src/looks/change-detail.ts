@@ -13,6 +13,10 @@ import { asksForHairstyle } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
+const MADE_UP = 'My makeup is like that already.'
+/** What there is to say only when nothing else was changed. */
+export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, MADE_UP]
+const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.'
 
 /** With one of these, all of her clothes are meant. */
 export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
@@ -26,7 +30,7 @@ const WITHOUT = [
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
-const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok\w+ eyes?)\b|妆|口红|素颜/i
+const MAKEUP = /\b(?:make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey))\b|妆|口红|素颜/i
 const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
@@ -41,12 +45,14 @@ export function changeDetail(
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
   if (!rules || ALL_CLOTHES.test(text) || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
-  if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
+  const hairStays = asksForHairstyle(text) ? [HAIR_STAYS] : []
+  if (MAKEUP.test(text)) {
+    const made = madeUp(catalogue, rules, current, text)
+    return made && { ...made, notes: [...hairStays, ...made.notes] }
+  }
+  if (hairStays.length > 0) return { looks: [], notes: hairStays }
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null
-  if (asksForHairstyle(text)) {
-    return { looks: [], notes: ['My hair always stays like this, but I can change its colour.'] }
-  }
   const named = text.toLowerCase().replace('耳环', 'earrings')
   const accessory = catalogue.accessories.find(
     ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
@@ -79,7 +85,7 @@ function madeUp(
   const isAny = OTHER.test(text) && readRequest(rules, text).colors.length === 0
   const strong = all.findLast(({ id }) => !isAny || id !== worn)!
   const { id } = LIGHT.test(text) ? all[0]! : strong
-  if (id === worn) return { looks: [], notes: ['My makeup is like that already.'] }
+  if (id === worn) return { looks: [], notes: [MADE_UP] }
   const title = OFF.test(text) ? 'No makeup' : 'New makeup'
   return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: id })
 }

@@ -78,13 +78,21 @@ const CALLED: readonly Called[] = [
   },
   { kind: 'armor', say: 'armour', en: 'armou?r', zh: '盔甲|铠甲', label: /armou?r/i },
   {
+    kind: 'sweater',
+    say: 'a sweater or hoodie',
+    en: '(?:sweater|sweatshirt|hoodie|jumper)s?',
+    zh: '毛衣|卫衣',
+    label: /sweater|sweatshirt|hoodie|jumper/i,
+    near: ['top'],
+  },
+  {
     kind: 'top',
     say: 'a top',
     en: [
-      '(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top|sweater|sweatshirt|hoodie|jumper)s?',
+      '(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top)s?',
       '|(?<!\\bon )tops?(?! (?:of|right|left|corner|bar|window)\\b)',
     ].join(''),
-    zh: '上衣|衬衫|T恤|毛衣|卫衣|背心',
+    zh: '上衣|衬衫|T恤|背心',
     label: /shirt|blouse|tank|top|sweater|sweatshirt|bra/i,
   },
   { kind: 'boots', say: 'boots', en: 'boots?', zh: '靴子?', label: /\bboots?\b/i },

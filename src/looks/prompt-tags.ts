@@ -33,12 +33,14 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   elegant: /elegant|classy|chic|formal|sophisticat|luxur|graceful|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|run|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
-  casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|休闲|周末|日常/i,
+  casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|couch|sofa|loung|沙发|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|rock|punk|bold|street|grunge|酷|街头/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
+
+const INDOORS = /couch|sofa|loung|沙发/i
 
 const COLOR_WORDS: Readonly<Record<string, RegExp>> = {
   black: /black|noir|黑/i,
@@ -87,8 +89,11 @@ export function promptTags(prompt: unknown): PromptReading {
   const text = String(prompt ?? '').slice(0, LENGTH)
   const colours = named(COLOR_WORDS, text)
   const hair = HAIR.test(text)
+  const tags = new Set(named(OCCASIONS, text))
+  // "Comfy for the couch" wants no coat.
+  if (INDOORS.test(text)) tags.delete('cozy')
   return {
-    tags: new Set(named(OCCASIONS, text)),
+    tags,
     colors: [...(colours.length === 0 && SEA.test(text) ? ['blue'] : colours), ...named(SHADES, text)],
     hair,
     hairColor: (hair && named(HAIR_COLOURS, text)[0]) || '',

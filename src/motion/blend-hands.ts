@@ -1,15 +1,15 @@
-import { MathUtils, Matrix4, Quaternion } from 'three'
+import { MathUtils, Quaternion } from 'three'
 import { wrapDegrees } from '../hands/turns'
 import { newReading, supination } from '../hands/wrists/forearm-turn'
-import { type Frames, parts } from '../skeleton/frames'
+import type { Frames } from '../skeleton/frames'
 import { type ArmTriple, readForearm } from './arm-triples'
+import { turnBone } from './namesakes'
 
 /** Corrections smaller than this aren't made, degrees. */
 const SLIGHT = 0.01
 
 const [before, after, mixed] = [newReading(), newReading(), newReading()]
 const turn = new Quaternion()
-const matrix = new Matrix4()
 
 /**
  * `blended`, `t` of the way from `a` to `b`, with each hand turned on its forearm as a person turns it: through
@@ -31,9 +31,8 @@ export function blendHands(
     const known = Math.min(from.weight, to.weight, now.weight)
     const change = wrapDegrees(from.deg + (to.deg - from.deg) * t - now.deg) * known
     if (Math.abs(change) < SLIGHT) continue
-    const { p, q, s, residual } = blended[arm.hand]
     turn.setFromAxisAngle(now.axis, supination(arm.model.side) * change * MathUtils.DEG2RAD)
-    turned[arm.hand] = parts(matrix.compose(p, turn.multiply(q), s).multiply(residual))
+    turnBone(turned, arm.hand, turn.multiply(blended[arm.hand].q), arm.namesakes)
   }
   return turned
 }

@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { MathUtils, Quaternion, Vector3 } from 'three'
 import {
   type ForearmFollow,
   followTurn,
@@ -8,11 +8,12 @@ import {
   newReading,
 } from '../hands/wrists/forearm-turn'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { type Frame, type Frames, parts } from '../skeleton/frames'
+import type { Frames } from '../skeleton/frames'
 import type { Sides } from '../skeleton/sides'
 import { type ArmTriple, armTriples, readForearm } from './arm-triples'
 import type { ClipRetargeting, PreparedClip } from './clip'
 import { readBone } from './keyframes'
+import { turnBone } from './namesakes'
 import type { HandCorrections } from './slots'
 import { type PalmArm, palmArms, turnPalmBack } from './turn-palms'
 
@@ -58,7 +59,9 @@ export class ClipHands implements HandCorrections {
       const read = readForearm(arm, pose, reading)
       if (read.weight <= 0) continue
       const degrees = forearmCorrection(read, side, forearmShown(read.deg), offsets[side][index])
-      if (degrees) folded[arm.hand] = turnedFrame(pose[arm.hand], read.axis, degrees)
+      if (!degrees) continue
+      turn.setFromAxisAngle(read.axis, degrees * MathUtils.DEG2RAD)
+      turnBone(folded, arm.hand, turn.multiply(pose[arm.hand].q), arm.namesakes)
     }
     return folded
   }
@@ -89,13 +92,6 @@ export class ClipHands implements HandCorrections {
 
 const reading = newReading()
 const turn = new Quaternion()
-const matrix = new Matrix4()
-
-/** A frame turned about an axis of its parent's space; it stays where it is. */
-function turnedFrame({ p, q, s, residual }: Frame, axis: Vector3, degrees: number): Frame {
-  turn.setFromAxisAngle(axis, degrees * MathUtils.DEG2RAD)
-  return parts(matrix.compose(p, turn.multiply(q), s).multiply(residual))
-}
 
 const shoulder = new Vector3()
 const elbow = new Vector3()

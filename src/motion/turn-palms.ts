@@ -10,8 +10,8 @@ import {
 } from '../hands/wrists/forearm-turn'
 import type { TwistChain } from '../hands/wrists/twist-chains'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { localName } from '../skeleton/bone-names'
-import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../skeleton/frames'
+import type { Frame, Frames } from '../skeleton/frames'
+import { type Namesake, namesakesOf, turnBone } from './namesakes'
 
 /** From a space down to one of its bones: indices into the bone list, and what isn't in it as it rests. */
 type Path = readonly (number | Matrix4)[]
@@ -33,12 +33,6 @@ export interface PalmArm {
   readonly followers: readonly Follower[]
   /** From a bone that turns to those of a second rig that bear its name. */
   readonly namesakes: ReadonlyMap<number, readonly Namesake[]>
-}
-
-interface Namesake {
-  readonly index: number
-  /** From the space of her own bone to that of this one, at rest. */
-  readonly across: Quaternion
 }
 
 /** Her arms, read once. */
@@ -104,20 +98,6 @@ function followersOf(
   return followers.length === bones.length ? followers : null
 }
 
-function namesakesOf(
-  bones: readonly BoneRecord[],
-  index: number,
-  places: ReadonlyMap<Object3D, number>,
-): Namesake[] {
-  const { name } = bones[index]
-  const spaceOf = (bone: BoneRecord) => new Quaternion().setFromRotationMatrix(parentSpace(bone))
-  return bones.flatMap((bone, i) => {
-    const own = localName(bone.name) === localName(name)
-    if (!own || i === index || places.has(bone.node.parent!)) return []
-    return [{ index: i, across: spaceOf(bone).invert().multiply(spaceOf(bones[index])) }]
-  })
-}
-
 const [shoulder, elbow, wrist] = [new Vector3(), new Vector3(), new Vector3()]
 const [above, own, turn, frame, roll] = Array.from({ length: 5 }, () => new Quaternion())
 const along = new Vector3()
@@ -130,11 +110,13 @@ const reading = newReading()
 export function turnPalmBack(arm: PalmArm, pose: Frame[], degrees: number): void {
   const { model, hand, paths, followers } = arm
   const before = pose[hand]
+  const turnTo = (index: number, rotation: Quaternion) =>
+    turnBone(pose, index, rotation, arm.namesakes.get(index) ?? [])
   along.copy(model.knuckles.middle).normalize().applyQuaternion(before.q)
   // A left hand was left turned the other way round.
   own.setFromAxisAngle(along, -supination(model.side) * degrees * MathUtils.DEG2RAD).multiply(before.q)
   if (!paths) {
-    turnBone(arm, pose, hand, own.normalize())
+    turnTo(hand, own.normalize())
     return
   }
   place(paths.shoulder, pose, shoulder, turn)
@@ -158,10 +140,10 @@ export function turnPalmBack(arm: PalmArm, pose: Frame[], degrees: number): void
         .setFromAxisAngle(line, share * rolled * MathUtils.DEG2RAD)
         .multiply(frame)
         .multiply(rel)
-      turnBone(arm, pose, index, roll.premultiply(turn.copy(above).invert()).normalize())
+      turnTo(index, roll.premultiply(turn.copy(above).invert()).normalize())
     }
   }
-  turnBone(arm, pose, hand, own.premultiply(above.invert()))
+  turnTo(hand, own.premultiply(above.invert()))
 }
 
 const matrix = new Matrix4()
@@ -173,16 +155,3 @@ function place(path: Path, pose: Frames, at: Vector3, turned: Quaternion): void 
   for (const step of path) matrix.multiply(typeof step === 'number' ? pose[step].m : step)
   matrix.decompose(at, turned, scale)
 }
-
-/** Gives a bone a rotation, and the same change to its namesakes in a second rig. */
-function turnBone({ namesakes }: PalmArm, pose: Frame[], index: number, rotation: Quaternion): void {
-  const change = rotation.clone().multiply(pose[index].q.clone().invert())
-  pose[index] = withTurn(pose[index], rotation)
-  for (const { index: other, across } of namesakes.get(index) ?? []) {
-    const carried = across.clone().multiply(change).multiply(across.clone().invert())
-    pose[other] = withTurn(pose[other], carried.multiply(pose[other].q))
-  }
-}
-
-const withTurn = ({ p, s, residual }: Frame, rotation: Quaternion): Frame =>
-  parts(matrix.compose(p, rotation, s).multiply(residual))

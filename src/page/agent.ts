@@ -1,10 +1,10 @@
 import type { NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
-import type { Bearing } from '../skeleton/bearing'
 import { post } from './bridge'
 import { noteWalk } from './last-change'
 import type { Page } from './page'
 import { sleep } from './sleep'
+import { showsClothes } from './try-on-load'
 import { STANDING } from './usual-look'
 
 const START_WITHIN = 8000 // ms
@@ -98,16 +98,24 @@ export function leavePose(page: Page): void {
   page.studios.releasePoseControl()
 }
 
-/** What she stays in to show new clothes. On the floor they would come on a heap. */
-const SHOWS_IN: readonly Bearing[] = ['stance', 'chair']
+/** Has her stand up for good, whatever pose she is in. */
+export function rise(page: Page): void {
+  const { studios, avatar } = page
+  if (getUp(page)) studios.releasePoseControl()
+  else {
+    // Led back by the pose she moves in one go, and no clip of her own begins on the floor.
+    studios.poses?.release()
+    avatar?.poseDirector?.clear()
+  }
+}
 
 /** Gets her up from the floor; done once she is on her feet, or nobody waits for it any more. */
 export async function standUp(page: Page, wanted: () => boolean): Promise<void> {
   const { avatar } = page
   const options = avatar?.options
   const footing = options?.footing
-  if (!footing) return
-  if (!SHOWS_IN.includes(footing.bearing(options.stance()))) getUp(page)
+  if (!avatar || !footing) return
+  if (!showsClothes(avatar)) rise(page)
   const isUp = () => wayOf(avatar) === null || !footing.sits(options.current)
   const end = performance.now() + UP_WITHIN
   while (wanted() && !isUp() && performance.now() < end) await sleep(CHECK_EVERY)

@@ -40,7 +40,7 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   page.loop.repaint()
   if (CLOTHES.test(kind)) overtakeLooks(page)
   if (automatic) page.studios.tellMenus()
-  else keepChoice(page)
+  else keepChoice(page, CLOTHES.test(kind) ? keepChosen : keepForNextTime)
   return true
 }
 
@@ -50,7 +50,7 @@ export function leaveStanceProp(page: Page): void {
   if (!options || page.stanceProp === null || options.selection.prop !== page.stanceProp) return
   page.stanceProp = null
   options.select(restingLook(options, { ...options.selection, prop: '' }, page.usualLook.body))
-  keepChoice(page)
+  keepChoice(page, keepForNextTime)
 }
 
 /** What she puts on now becomes part of the look that she tries. One that is still on its way doesn't come over it. */
@@ -63,9 +63,9 @@ function overtakeLooks(page: Page): void {
 const isTryingOn = ({ studios }: Page): boolean => studios.looks?.session?.recipe != null
 
 /** What is chosen during a try-on is kept, or put back, with the look that she tries. */
-function keepChoice(page: Page): void {
+function keepChoice(page: Page, keep: (page: Page) => void): void {
   if (isTryingOn(page)) page.studios.tellMenus()
-  else keepForNextTime(page)
+  else keep(page)
 }
 
 /**
@@ -119,6 +119,12 @@ export function keepForNextTime(page: Page, look = page.avatar?.options?.selecti
   const selection = { ...missingColours(page, page.avatar), ...withoutStopgap(page, lookOf(look)) }
   page.kept = selection
   post('look', { selection, catalogue: page.studios.catalogue() })
+}
+
+/** The same of clothes that the user has chosen: those that she couldn't come in are given up for them. */
+export function keepChosen(page: Page, look?: LookSelection): void {
+  page.stopgap = null
+  keepForNextTime(page, look)
 }
 
 /** Without what belongs to the phone. */

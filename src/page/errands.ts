@@ -180,9 +180,11 @@ function wishOf(order: Order, wish: Wish): Wish | null {
   return order.kind === 'face' ? null : order.kind
 }
 
+/** "No, a blue one": what follows is meant. A "yes" may be an answer besides. */
+const NO = /^(?:no|nope|nah|不)[ ,!，！]*$/i
 /** "Great, now wave": it opens a line, and asks nothing. */
 const OPENING =
-  /^(?:(?:ok|okay|great|good|nice|perfect|thanks|thank you|please|hey|hi|hello|now|so|well|yes|yeah|好的?|嗨|嘿)[ ,!]*)+$/i
+  /^(?:(?:no|nope|nah|不|ok|okay|great|good|nice|perfect|thanks|thank you|please|hey|hi|hello|now|so|well|yes|yeah|好的?|嗨|嘿)[ ,!]*)+$/i
 
 /** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
 function ordersIn(page: Page, line: string): readonly Order[] {
@@ -192,7 +194,7 @@ function ordersIn(page: Page, line: string): readonly Order[] {
   const orders: { order: Order; from: number }[] = []
   for (const { text, from, to, isAfter } of clausesOf(said)) {
     const last = orders.at(-1)
-    const order = orderFor(page, text)
+    const order = NO.test(text) ? null : orderFor(page, text)
     if (last?.order.kind === 'plan' && !isAfter && isSameWish(last.order, order)) {
       // "Put on a red dress and heels", "cross your arms and look at me".
       const whole = orderFor(page, said.slice(last.from, to))

@@ -2,6 +2,8 @@ import type { BodyPlan } from '../body/body-plan'
 import type { BodyResult } from '../body/body-route'
 import { type Control, controlOf } from '../body/result-lines'
 import { askedMotion, asksToStand } from '../companion/asked-motion'
+import type { NamedClip } from '../companion/motion-names'
+import { isDance } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, getUp, noteMotion } from './agent'
 import { messageOf } from './bridge'
@@ -23,6 +25,7 @@ export interface HandOffAnswer {
   readonly handled: true
   readonly cancelled: boolean
   readonly control: Control
+  /** Empty when there is nothing to say, or nothing that she hasn't said already. */
   readonly text: string
 }
 
@@ -33,8 +36,8 @@ export interface HandOffAnswer {
 export async function handOff(page: Page, words: string, rowId: string): Promise<HandOffAnswer | null> {
   const result = await carryOut(page, page.call.spokenTo(words), page.call.rowHandedOff(rowId))
   if (!result) return null
-  const { cancelled = false, kind, text = '' } = result
-  return { handled: true, cancelled, control: controlOf(kind), text: text.slice(0, TEXT) }
+  const { cancelled = false, kind, text = '', isTold = false } = result
+  return { handled: true, cancelled, control: controlOf(kind), text: isTold ? '' : text.slice(0, TEXT) }
 }
 
 async function carryOut(page: Page, words: string, rowId: string): Promise<BodyResult | null> {
@@ -120,9 +123,8 @@ export async function playAsked(
   } catch (error) {
     return notMoved(messageOf(error))
   }
-  const label = player.clips.get(id)?.label || id
-  const doing = /danc|sway|groove/i.test(`${id} ${label}`) ? 'dancing' : 'moving'
-  return moved(`She is ${doing} now: ${label}`)
+  const clip: NamedClip = player.clips.get(id) ?? { id }
+  return moved(`She is ${isDance(clip) ? 'dancing' : 'moving'} now: ${clip.label || id}`)
 }
 
 /** This turn's motion has been begun, by another road or by her own reply. */

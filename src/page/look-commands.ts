@@ -38,7 +38,6 @@ export const lookCommands = (page: Page) => ({
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
       page.studios.route?.giveWay('clothes')
-      page.studios.releasePoseControl()
       page.studios.stylist?.dress()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       const { preview, notes, message } = looks.state

@@ -8,9 +8,9 @@ import { myPosesStore, ofLibrary } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
-import { getUp, standUp } from './agent'
+import { rise, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
-import { keepForNextTime, leaveStanceProp } from './choose'
+import { keepChosen, leaveStanceProp } from './choose'
 import { express } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
@@ -34,10 +34,10 @@ export function makeLookPreview(page: Page): LookPreview | null {
       prepare: (avatar, selection, valid) => prepareTryOn(page, avatar, selection, valid),
       standUp: (_, valid) => standUp(page, valid),
       apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
-      release: () => studios.releasePoseControl(),
+      release: () => studios.endPosing(),
       async persist(avatar, selection) {
         if (avatar !== page.avatar) throw new Error('Character changed')
-        keepForNextTime(page, selection)
+        keepChosen(page, selection)
       },
       saveMine: (avatar, look) => saveMyLook(page, avatar, look),
       changed({ message }) {
@@ -95,14 +95,9 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePoseControl()
         return studios.wearBuiltInPose(id)
       },
-      getUp() {
-        if (getUp(page)) return studios.releasePoseControl()
-        // Led back by the pose she moves in one go, and no clip of her own begins on the floor.
-        poses.release()
-        page.avatar?.poseDirector?.clear()
-      },
+      getUp: () => rise(page),
       savedLooks: () => studios.mine,
-      saveWorn: () => saveWorn(page),
+      saveWorn: (name) => saveWorn(page, name),
       say: (text) => sayLine(page, text),
       face: (name) => express(page, name),
       accent: (act) => playAccent(page, act),
@@ -155,7 +150,7 @@ export function makeRoute(page: Page): BodyRoute | null {
         }
       },
       tellHer: (text) => page.call.tellHer(text),
-      answer: tellUser,
+      answer: (text) => studios.answer(text),
       count: () => page.call.turn,
       speaking(how) {
         studios.voice = how

@@ -2,8 +2,8 @@ import type { NewLook, SavedLook } from '../looks/look-preview'
 import { dated, newestFirst } from '../poses/studio/kept'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { isRecord } from '../skeleton/record'
-import { store, tellUser } from './bridge'
-import { keepForNextTime } from './choose'
+import { store } from './bridge'
+import { keepChosen } from './choose'
 import type { Page } from './page'
 
 const PICTURE = { width: 96, height: 144 } // pixels
@@ -28,26 +28,28 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
     studios.notice('look', 'That look is no longer available.')
     return false
   }
-  studios.releasePoseControl()
-  studios.stylist?.dress()
+  studios.endPosing()
+  studios.stylist?.dress({ isSaved: saved !== undefined })
   return looks.wear(look, { label: look.name ?? '' })
 }
 
-/** Keeps the look she wears in My Looks and for her next start, and tells the user. Fails with the store's words. */
-export async function saveWorn(page: Page): Promise<boolean> {
+/**
+ * Keeps the look she wears in My Looks and for her next start. Gives the name that it got, or null where it couldn't be
+ * saved; fails with the store's words.
+ */
+export async function saveWorn(page: Page, name = ''): Promise<string | null> {
   const { avatar, address, studios } = page
   const { lookParts, looks } = studios
-  if (!looks || !lookParts || !avatar?.options) return false
+  if (!looks || !lookParts || !avatar?.options) return null
   const rules = lookParts.rulesFor(avatar.characterId ?? address.slug)
   const saved = await saveMyLook(page, avatar, {
-    name: 'My look',
+    name: name || 'My look',
     selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
     recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
   })
   // She may have it from a try-on that a pose has ended.
-  if (saved) keepForNextTime(page)
-  tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
-  return saved !== null
+  if (saved) keepChosen(page)
+  return saved?.name ?? null
 }
 
 /** Stores a look with its picture. Null when she is no longer on the stage; fails with the store's words. */

@@ -260,6 +260,16 @@ describe('the studio', () => {
     expect([await keepLook(), await putBack()]).toEqual([false, false])
   })
 
+  it('keeps the clothes that she could not come in until the user saves those that she wears instead', async () => {
+    selection = { outfit: 'casual' }
+    Object.assign(page, { kept: { outfit: 'dress' }, stopgap: selection })
+    page.studios.choose('lighting', 'soft')
+    expect(page.kept).toEqual({ outfit: 'dress', lighting: 'soft' })
+    replies['looks-save'] = { ok: true, value: { id: 's2', name: 'My look' } }
+    await commandObject(page).saveLook()
+    expect(page.kept).toEqual({ outfit: 'casual', lighting: 'soft' })
+  })
+
   it('tells the user why a look could not be made, and the app that there is none', async () => {
     page.studios.looks!.another = () => Promise.reject(new Error('Nothing fits'))
     expect(await commandObject(page).newLook('red')).toBe(false)

@@ -142,10 +142,16 @@ export class Studios {
   /** Keeps the look on show, or else the one she wears, in My Looks. Pressed again meanwhile, it saves just once. */
   async saveLook(): Promise<boolean> {
     if (this.looks?.session?.recipe) return this.endTryOn('keep')
-    this.saving ??= saveWorn(this.page).finally(() => {
+    this.saving ??= this.saveWorn().finally(() => {
       this.saving = null
     })
     return this.saving
+  }
+
+  private async saveWorn(): Promise<boolean> {
+    const name = await saveWorn(this.page)
+    tellUser(name === null ? 'Could not save this look.' : `Saved as “${name}”.`)
+    return name !== null
   }
 
   async removeLook(id: string): Promise<boolean> {
@@ -166,6 +172,11 @@ export class Studios {
     this.page.avatar?.poseDirector?.release()
   }
 
+  /** New clothes are on their way: a pose that is still in the making ends, one that she is in stays under them. */
+  endPosing(): void {
+    if (this.poses?.state.busy) this.releasePoseControl()
+  }
+
   /** A pose or a look is being made on her: nothing automatic may move her. */
   bodyHeld(): boolean {
     const { looks, poses, stylist, page } = this
@@ -177,6 +188,11 @@ export class Studios {
       looks?.state.busy === true ||
       stylist?.showing != null
     )
+  }
+
+  /** Tells the user a line of hers, unless a studio has just said the same. */
+  answer(text: string): void {
+    if (!Object.values(this.told).includes(text)) tellUser(text)
   }
 
   /** Tells the user what a studio has to say, each message once until it says another or none. */

@@ -1,6 +1,7 @@
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Bearing } from '../skeleton/bearing'
 import type { Page } from './page'
 
 /**
@@ -30,10 +31,20 @@ export async function prepareTryOn(
   return { commit: () => colours.commit(), dispose }
 }
 
+/** What she stays in to show new clothes. Flat on the floor they would come on a heap. */
+const SHOWS_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
+
+/** Whether new clothes can be seen on her as she stands or sits, in whoever's pose. */
+export function showsClothes({ options, poseDirector }: Avatar3D): boolean {
+  if (!options?.footing) return true
+  const { frames } = poseDirector?.snapshot() ?? { frames: options.stance() }
+  return SHOWS_IN.includes(options.footing.bearing(frames))
+}
+
 /** Puts on a look that is loaded, and lets go of what was loaded for it. */
 export function applyPreparedLook(
   page: Page,
-  { options, appearance }: Avatar3D,
+  { options, appearance, poseDirector }: Avatar3D,
   selection: LookSelection,
   prepared: PreparedLook,
 ): void {
@@ -42,6 +53,7 @@ export function applyPreparedLook(
   try {
     prepared.commit()
     if (options) page.wear(options, { ...selection })
+    void poseDirector?.refit()
   } finally {
     if (appearance) appearance.preparedSelection = null
     prepared.dispose()
