@@ -1,11 +1,12 @@
-import { type Language, langOf, worded } from '../../src/body/sentence'
+import { langOf, worded } from '../../src/body/sentence'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import type { Line } from '../mind/read-examples'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
-import { answerTo, type Line, wordsFor } from './answers'
+import { answerTo, wordsFor } from './answers'
 import { ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
-import { type Heard, hear, LEANING, type Tool } from './orders'
+import { hear, LEANING, type Tool } from './orders'
 
 /** What the agent knows when a line comes. */
 export interface Situation {
@@ -52,16 +53,9 @@ const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
 /** Whatever the words may be about. "Say something nice" leaves them to her. */
 const SAY_THIS = /^(?:please )?(?:say|repeat)\b(?! (?:some|any)thing\b)/i
 
-/** "And one for my brother", after a kiss or a wave. */
-const FOR_ANOTHER = new RegExp(
-  [
-    '^(?:and |now |ok(?:ay)?,? )*(?:(?:one|another(?: one)?|the same)(?: more)? )?(?:for|to|at) ',
-    '(?:me|us|him|her|them|every(?:one|body)|dad|mum|mom|gran(?:ny|dma|dpa|dad)?|the (?:kids|boys|girls|others|baby)',
-    '|(?:my|our|his|her) (?!left|right)\\w+)(?: too| as well| now| please)*[.!?]*$',
-    '|^(?:也|再)?给[^，。]{1,6}[也再]?来?一[个次下]吧?[。！]?$',
-  ].join(''),
-  'i',
-)
+/** What a story is to be about: "tell me a story about a fox". */
+const ABOUT =
+  /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
 
 /**
  * Stands in for the app's agent and its voice model: what she says to a line, and what she does. It chooses from what
@@ -69,17 +63,14 @@ const FOR_ANOTHER = new RegExp(
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = await spelledRight(typed)
-  const isForAnother = situation.thoughts.at(-1)?.deeds.at(-1)?.tool === 'motion' && FOR_ANOTHER.test(line)
-  const { orders, topic }: Heard = isForAnother
-    ? { orders: [{ tool: 'again', line }], topic: '' }
-    : await hear(line)
+  const { orders, topic } = await hear(line)
   const lang = langOf(line)
   const [order] = orders
   if (!order) {
     if ((topic === 'say' || SAY_THIS.test(line)) && SAY.test(line))
       return { ...NOTHING, say: capital(line.replace(SAY, '')) }
     const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
-    return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, situation, lang)
+    return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, line, situation)
   }
   const found = (await Promise.all(orders.map((one) => deedsOf(one, situation)))).flat()
   // "Turn around, I want to see the back" names one move twice.
@@ -89,15 +80,15 @@ export async function think(typed: string, situation: Situation): Promise<Though
     const { topic: last = '' } = lastWish(situation) ?? {}
     // "Another one", after a joke.
     const isMore = LEANING.has(order.tool) && last !== ''
-    return answer(topic || (isMore ? last : reasonAgainst(order.tool, situation.menu)), situation, lang)
+    return answer(topic || (isMore ? last : reasonAgainst(order.tool, situation.menu)), line, situation)
   }
   const isQuiet = deeds.some(({ tells, args }) => tells || Object(args[0]).action === 'move')
   return {
     ...NOTHING,
-    say: isQuiet ? '' : worded(lang, ...wordsFor(deed.tool)),
-    announces: announce(order.line),
+    say: isQuiet ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
+    announces: deed.says ? worded(lang, ...deed.says) : announce(order.line),
     deeds,
-    besides: topic && answer(topic, situation, lang).say,
+    besides: topic && answer(topic, line, situation).say,
   }
 }
 
@@ -111,17 +102,19 @@ function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
 }
 
 /** Her answer to talk, in other words than lately. */
-function answer(topic: string, situation: Situation, lang: Language): Thought {
+function answer(topic: string, line: string, situation: Situation): Thought {
   const { menu, thoughts } = situation
+  const lang = langOf(line)
   const offered = topic === 'abilities' && menu ? ideasFor(menu, lang) : []
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
-  const line = offered.length > 0 ? ideas(offered) : about(topic, situation, told)
+  const { hero, held } = ABOUT.exec(line)?.groups ?? {}
+  const says = worded(lang, ...(offered.length > 0 ? ideas(offered) : about(topic, situation, told)))
   return {
     ...NOTHING,
-    say: worded(lang, ...line),
+    say: says.replace(/\{(.+?)\}/, hero ?? held ?? '$1'),
     topic: MORE_OF.has(topic) ? topic : '',
     offers: offered.map(({ id }) => id),
-    task: TASKS[topic] ?? 'think',
+    task: TASKS[topic.split(' ')[0]] ?? 'think',
   }
 }
 

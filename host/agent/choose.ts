@@ -6,7 +6,8 @@ import { isDance } from '../../src/companion/rig-action'
 import { EXPRESSIONS, type ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { type Chances, likeliest, Mind } from '../mind/mind'
-import { examplesOf } from '../mind/read-examples'
+import { answersOf, examplesOf, type Line } from '../mind/read-examples'
+import { grouped } from '../mind/wants'
 import { pick } from './answers'
 
 /** She does these by herself, or only to get somewhere. */
@@ -15,18 +16,23 @@ const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
 
-/** The one of her motions that a line means; another dance than the last one, since nobody asks for the same again. */
+/** The one of her motions that a line means, and what she says to it if it is only the nearest that she has. */
 export async function clipFor(
   line: string,
   { clips }: MenuCatalogue,
   last: readonly unknown[],
-): Promise<MenuEntry | undefined> {
-  const chances = await chancesOf(line, 'moves', new Map(clips.map(({ id, label }) => [id, label])))
+): Promise<{ readonly clip: MenuEntry; readonly says?: Line } | undefined> {
+  const all = await chancesOf(line, 'moves', new Map(clips.map(({ id, label }) => [id, label])))
+  const [kind] = likeliest(all)
+  const chances = grouped(all, (option) => option.split(' ')[0])
   const [meant] = likeliest(chances)
-  if (meant === 'any') return pick(clips.filter(({ category }) => !NO_TRICKS.test(category)))
+  if (meant === 'any') return { clip: pick(clips.filter(({ category }) => !NO_TRICKS.test(category))) }
   const clip = meantOf(clips, chances, ({ id }) => id)
   const others = clips.filter((one) => isDance(one) && one.id !== clip?.id)
-  return isDance(clip ?? { id: meant }) && (!clip || last.includes(clip.id)) ? (pick(others) ?? clip) : clip
+  // Nobody asks for the same dance again.
+  const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))
+  const chosen = isNew ? clip : (pick(others) ?? clip)
+  return chosen && { clip: chosen, says: answersOf('moves')[kind]?.[0] }
 }
 
 /** Some of her moves by the names that people have for them. */

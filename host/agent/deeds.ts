@@ -1,5 +1,7 @@
 import type { AvatarCommand } from '../../src/stage/agent-command'
+import type { Line } from '../mind/read-examples'
 import type { Situation } from './agent'
+import { wordsFor } from './answers'
 import { clipFor, faceFor, isDanceOf, isFeeling, isPose, placeFor, poseFor } from './choose'
 import { LEANING, type Order, type Tool } from './orders'
 
@@ -10,12 +12,16 @@ export interface ToolCall {
   readonly args: readonly unknown[]
   /** Her page answers with what came of it, in words. */
   readonly tells?: true
+  /** What she says to it, where the words for its kind don't fit. */
+  readonly says?: Line
 }
 
 const SIDES: readonly (readonly [position: string, words: RegExp])[] = [
   ['left', /\bleft\b|左/i],
   ['right', /\bright\b|右/i],
 ]
+
+const IT = /\b(?:it|them|those|that)\b/i
 
 /** What an order comes to; nothing when she can't. */
 export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
@@ -56,8 +62,8 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
         }),
       ]
     case 'motion': {
-      const clip = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
-      if (clip) return [move(clip.id)]
+      const found = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
+      if (found) return [{ ...move(found.clip.id), says: found.says }]
       return studio.poses && (await isPose(line)) ? [inWords('pose', 'body-pose', line)] : []
     }
     case 'closer':
@@ -67,8 +73,14 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
     case 'stop':
       return [command(tool, { action: 'stop' })]
     case 'rest':
-    case 'wake':
+    case 'wake': {
+      const last = lastWish(situation)?.deeds.at(-1)?.tool
+      // "Let it down again", after her hair.
+      if (last === 'look' && IT.test(line)) return [inWords('look', 'look', line)]
+      // "Back to normal", after she has come closer.
+      if (last === 'closer') return deedsOf({ tool: 'away', line }, situation)
       return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
+    }
     case 'drop':
       return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
     default:
@@ -115,7 +127,8 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
   }
   if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
   const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
-  return isOther ? deedsOf({ tool: 'motion', line: 'dance' }, situation) : [last]
+  if (isOther) return deedsOf({ tool: 'motion', line: 'dance' }, situation)
+  return [tool === 'change' ? { ...last, says: wordsFor(tool) } : last]
 }
 
 /** What a deed is, whenever it is asked for. */

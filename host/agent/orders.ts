@@ -1,4 +1,4 @@
-import { likeliest } from '../mind/mind'
+import { type Chances, likeliest } from '../mind/mind'
 import { CLAUSES, grouped, wantsOf } from '../mind/wants'
 
 /** What does a deed: a tool of the agent's, or a control of the app's own. */
@@ -44,7 +44,12 @@ export interface Heard {
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
 const AND =
   /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) | (?=(?:after|before) you\b)|(?=[给跟]我[讲说]|陪我聊)/i
+/** Where a reason begins that nobody put a comma before: "clap for me i passed my test". */
+const REASON =
+  / (?=(?:i|i'm|i've|it's|its|we|we're|my|you look|you're|you've|because|cause|cos|so i|so we)\b)/i
 const SENTENCES = /(?<=[.!?;。！？；])\s*/
+/** Words that only fill a pause: "can you like, stretch". */
+const FILLERS = /\b(?:like|u+h*m+|u+h+|erm?|i mean|you know),\s*/gi
 /** "Dance in a red dress": she dresses first. */
 const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
 
@@ -52,34 +57,9 @@ const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+
 const FIRST = /^after you\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
 const BEFORE = /^before you\b/i
 
-/** Why something is asked for; by itself it would sound like a wish: "have a seat, you've been on your feet all day". */
-const REASON =
-  /^(?:because|since)\b|^(?:you|i|we|he|she|they)(?:'ve|'s| have| has) (?:just |only |already )?been\b|^(?:you|he|she|they)(?:'re|'s| are| is) \w+ing\b|(?:半天|一天|很久|好久)了$/i
-/** Only wants to be heard, and no deed: "imagine, he wore a skirt to the office". */
-const OPENING =
-  /^(?:look|listen|imagine|see|wait|come on|hang on|hold on|bear with me|sit tight|cheer up|你看|等一下|等等)$/i
-/** Then a clause like an order only repeats what people say: "if the shoe fits, wear it". */
-const QUOTED =
-  /^if\b|^that(?:'s| is| was) (?:what|my|our)\b|\b(?:say|says|said|shout(?:s|ed)|yell(?:s|ed)|told (?:me|us|him|her|them))[.!?]*$/i
-
-/** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
-const DRESS =
-  /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
-
-/** Asks about things as such, and not about hers: "what's the difference between a coat and a jacket?" */
-const ABOUT_THINGS = new RegExp(
-  [
-    "^(?:(?:what|who)(?:'?s| is| are| does| do)|which (?:is|are|\\w+[^s]s)|why(?! not)|is|are|does|did",
-    '|do (?:people|they|we|i|men|women)|how (?:do|does|did|is|are|many|much|long|old))\\b',
-    '(?!.*\\b(?:you|your|yours|yourself|me|there|it|this|that|these|those|else|next|ask|possible)\\b)',
-    '|^[^你]*(?:有什么(?:区别|不同|差别)|是什么意思)',
-  ].join(''),
-  'i',
-)
-
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
 const REMARKS: ReadonlySet<string> = new Set(
-  'news good-news bad-day grief wronged funny greeting thanks praise love sorry insult yes no what'.split(
+  'news good-news bad-day grief crisis care wronged funny luck greeting thanks praise love sorry insult yes no what'.split(
     ' ',
   ),
 )
@@ -87,6 +67,8 @@ const REMARKS: ReadonlySet<string> = new Set(
 const SURE = 0.6
 /** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
 const TOLD = 0.5
+/** And from here on nothing in it is asked for, though it may sound so: "sit tight, I'll be right back". */
+const CERTAIN = 0.91
 const CLEAR = 0.3
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
@@ -97,59 +79,61 @@ interface Part {
   readonly tool: Tool | 'talk'
   /** How sure that is. */
   readonly chance: number
+  /** "likes colour": a topic, and its kind where that is clear. */
   readonly topic: string
   /** Whether it is about that topic, and not just nearer to it than to others. */
   readonly isClear: boolean
 }
 
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
-export async function hear(line: string): Promise<Heard> {
+export async function hear(said: string): Promise<Heard> {
+  const line = said.replace(FILLERS, '')
   const parts = (await Promise.all(line.split(SENTENCES).filter(Boolean).map(wishesIn))).flat()
   const orders = inTurn(joined(parts.filter(wantsDeed), line))
   const { topic = '' } = parts.find(wantsWords) ?? {}
   if (orders.length > 1 || topic) return { orders, topic }
-  const whole = await judge(line)
-  const [{ tool, line: words } = whole] = orders
-  if (tool === 'talk') return { orders, topic: whole.topic }
-  // Clothes are asked for with their reason: "I'm cold, put a coat on". So is "that again, but green".
-  return { orders: [{ tool, line: tool === 'look' || tool === 'again' ? line : words }], topic }
+  const whole = parts.length === 1 ? parts[0] : await judge(line)
+  const [order] = orders
+  if (order) return { orders: [order.tool === 'again' ? { ...order, line } : order], topic }
+  return whole.tool === 'talk' ? { orders, topic: whole.topic } : { orders: [whole as Order], topic }
 }
 
 const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
 const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
 const wantsWords = ({ tool, chance, topic, isClear }: Part) =>
-  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic)
+  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic.split(' ')[0])
+const isCertain = (part: Part) => isRemark(part) && part.chance > CERTAIN && part.topic !== 'care'
+const isRemark = ({ tool, chance, topic }: Part) =>
+  tool === 'talk' && chance > TOLD && REMARKS.has(topic.split(' ')[0])
 
-/** The wishes in a sentence if there are any, or what it is as a whole. */
+/** The wishes in a sentence if there are several, or what it is as a whole. */
 async function wishesIn(sentence: string): Promise<readonly Part[]> {
+  const whole = await judge(sentence)
   const clauses = sentence.split(CLAUSES).flatMap((clause) => clause.trim() || [])
-  if (ABOUT_THINGS.test(sentence) && (clauses.length < 2 || sentence.endsWith('?'))) {
-    const whole = await judge(sentence)
-    return [
-      {
-        ...whole,
-        tool: 'talk',
-        chance: 1,
-        isClear: true,
-        topic: whole.isClear ? whole.topic : 'facts',
-      },
-    ]
-  }
-  if (clauses.length < 2) return partsOf(sentence)
-  const asking = clauses.filter((clause) => !REASON.test(clause) && !OPENING.test(clause))
-  const [whole, ...parts] = await Promise.all([judge(sentence), ...asking.map(partsOf)])
-  return parts.length === 0 || (isRemark(whole) && !asksAmong(parts.flat(), clauses)) ? [whole] : parts.flat()
+  const parts = await Promise.all(clauses.map(partsOf))
+  if (isCertain(whole) || (whole.tool === 'talk' && whole.chance > TOLD && !asksAmong(parts))) return [whole]
+  const wishes = parts.flat().filter(isWish)
+  const orders = joined(wishes.filter(wantsDeed), sentence)
+  if (orders.length > 1 || (orders.length > 0 && wishes.some(wantsWords))) return wishes
+  // A whole is surer than one of its parts: "no, blue" is about what she wears, "blue" could be her eyes.
+  const [order] = orders
+  if (order && order.tool === whole.tool && order.tool !== 'look') return [{ ...whole, ...order }]
+  return [isWish(whole) ? whole : (wishes[0] ?? whole)]
 }
 
+/** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
+const DRESS =
+  /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
+
 /**
- * Whether clauses that sound like a remark together ask for something all the same. "Do a handstand, my kids are
- * watching" does, "shake it off, that's what my mum always says" and "my trainer goes jump, squat, I was dying" don't.
+ * Whether clauses that sound like talk together ask for something all the same. "Do a handstand, my kids are watching"
+ * does, "my trainer goes jump, squat, I was dying" doesn't.
  */
-function asksAmong(parts: readonly Part[], clauses: readonly string[]): boolean {
-  if (clauses.some((clause) => QUOTED.test(clause))) return false
-  const asks = (part: Part) => isWish(part) && (part.tool !== 'look' || DRESS.test(part.line))
-  const told = parts.findIndex((part) => isRemark(part) && part.topic === 'news')
-  return asks(parts.at(-1)!) || parts.slice(0, told < 0 ? parts.length : told).some(asks)
+function asksAmong(clauses: readonly (readonly Part[])[]): boolean {
+  const asks = (part: Part) =>
+    wantsDeed(part) && !LEANING.has(part.tool) && (part.tool !== 'look' || DRESS.test(part.line))
+  const told = clauses.findIndex(([part]) => isRemark(part) && part.topic.startsWith('news'))
+  return [...clauses.slice(0, told < 0 ? clauses.length : told), clauses.at(-1)!].flat().some(asks)
 }
 
 /** A clause as it is, or the wishes in it if there are several. */
@@ -160,10 +144,13 @@ async function partsOf(clause: string): Promise<readonly Part[]> {
   if (dressed) return dressed
   const parts = await Promise.all(clause.split(AND).map(judge))
   const wishes = parts.filter(isWish)
-  return wishes.length > 1 ? wishes : [whole]
+  // "Just stand there and smile": no face can be told from the first half.
+  if (wishes.length > 1 || wishes[0]?.tool === 'face') return wishes
+  if (isWish(whole)) return [whole]
+  const [first, ...reasons] = clause.split(REASON)
+  const asked = reasons.length > 0 ? await judge(first) : whole
+  return [wantsDeed(asked) ? asked : whole]
 }
-
-const isRemark = ({ tool, chance, topic }: Part) => tool === 'talk' && chance > TOLD && REMARKS.has(topic)
 
 async function dressedFirst(line: string): Promise<readonly Part[] | null> {
   const { deed, clothes } = DRESSED.exec(line)?.groups ?? {}
@@ -179,17 +166,19 @@ function inTurn(orders: readonly Order[]): readonly Order[] {
   return orders.toSorted((a, b) => turnOf(a) - turnOf(b))
 }
 
+/** What only tells more of an order before it: "put on the black one, the one for going out", "lie down and chill". */
+const SAME: ReadonlyMap<Tool, readonly Tool[]> = new Map<Tool, readonly Tool[]>([
+  ['look', ['look', 'pick', 'other']],
+  ['pose', ['pose', 'stop', 'rest']],
+  ['photo', ['photo']],
+])
+
 /** Orders that are one when they follow on each other: one look, one pose, and the photo of a pose. */
 function joined(orders: readonly Order[], said: string): readonly Order[] {
   const all: Order[] = []
   for (const { tool, line } of orders) {
     const last = all.at(-1)
-    // "Get down on one knee and stay there".
-    if (last?.tool === 'pose' && tool === 'stop') continue
-    const isSame =
-      (last?.tool === tool && (tool === 'look' || tool === 'pose' || tool === 'photo')) ||
-      // "You'd look cute in a miniskirt, try one".
-      (last?.tool === 'look' && tool === 'other')
+    const isSame = last && SAME.get(last.tool)?.includes(tool)
     if (last && (isSame || (last.tool === 'pose' && tool === 'photo'))) {
       const from = said.indexOf(last.line)
       const to = said.indexOf(line, from) + line.length
@@ -203,8 +192,14 @@ async function judge(said: string): Promise<Part> {
   const line = said.trim()
   const wants = await wantsOf(line)
   const [tool, chance] = likeliest(grouped(wants, toolOf))
-  const [topic, likely] = likeliest(new Map([...wants].filter(([want]) => toolOf(want) === 'talk')))
-  return { line, tool, chance, topic: topic.replace('chat ', ''), isClear: likely > CLEAR }
+  return { line, tool, chance, ...topicOf(new Map([...wants].filter(([want]) => toolOf(want) === 'talk'))) }
+}
+
+function topicOf(talk: Chances): Pick<Part, 'topic' | 'isClear'> {
+  const nameOf = (want: string) => want.split(' ')[1]
+  const [about, chance] = likeliest(grouped(talk, nameOf))
+  const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
+  return { topic: share > chance / 2 ? kind.replace('chat ', '') : about, isClear: chance > CLEAR }
 }
 
 function toolOf(want: string): Tool | 'talk' {

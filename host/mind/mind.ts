@@ -11,7 +11,9 @@ const KEPT = 'node_modules/.cache/mind/learned'
 /** What is learned of so many examples is kept for the next start: it takes seconds. */
 const MANY = 1000
 /** What was learned by other rules doesn't hold. */
-const RULES = ['judge.ts', 'features.ts'].map((file) => readFileSync(new URL(file, import.meta.url), 'utf8'))
+const RULES = ['judge.ts', 'features.ts', 'matrices.ts'].map((file) =>
+  readFileSync(new URL(file, import.meta.url), 'utf8'),
+)
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
 const JUDGES = 40
 
@@ -56,14 +58,15 @@ export class Mind {
   }
 
   async chances(text: string, choice: Choice): Promise<Chances> {
-    const judge = await this.judgeOf(choice)
+    const judge = await this.judgeOf(choice, isChinese(text))
     const [sentence] = await this.read([text], choice.byWords)
     return judge.chances(sentence)
   }
 
-  private judgeOf(choice: Choice): Promise<Judge> {
-    const key = hash(JSON.stringify(choice))
-    const judge = this.judges.get(key) ?? this.learn(choice)
+  /** Each language has a judge of its own: two have nothing in common. */
+  private judgeOf(choice: Choice, inChinese: boolean): Promise<Judge> {
+    const key = hash(JSON.stringify([choice, inChinese]))
+    const judge = this.judges.get(key) ?? this.learn(choice, inChinese)
     this.judges.delete(key)
     this.judges.set(key, judge)
     const [oldest] = this.judges.keys()
@@ -71,12 +74,12 @@ export class Mind {
     return judge
   }
 
-  private async learn({ options, examples = {}, byWords }: Choice): Promise<Judge> {
+  private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Judge> {
     const said = Object.entries(options).flatMap(([option, description]) =>
-      [description, ...(examples[option] ?? [])].filter(Boolean).map((text) => ({ option, text })),
+      [description, ...(examples[option] ?? [])]
+        .filter((text) => text && isChinese(text) === inChinese)
+        .map((text) => ({ option, text })),
     )
-    // Language by language: the judge learns faster.
-    said.sort((a, b) => Number(isChinese(a.text)) - Number(isChinese(b.text)))
     const sentences = await this.read(
       said.map(({ text }) => text),
       byWords,
@@ -84,7 +87,7 @@ export class Mind {
     )
     const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
     const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, said]))
-    const judge = new Judge(all, this.kept.get(key))
+    const judge = new Judge(Object.keys(options), all, this.kept.get(key))
     if (key) this.kept.set(key, judge.learned)
     await this.kept.save()
     return judge

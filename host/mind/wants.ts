@@ -2,7 +2,7 @@ import { WANTS } from '../../src/body/styling-options'
 import { type Chances, Mind } from './mind'
 import { examplesOf } from './read-examples'
 
-const examples = examplesOf('wants')
+const examples = { ...examplesOf('wants'), ...examplesOf('talk') }
 const descriptions: Readonly<Partial<Record<string, string>>> = WANTS
 const options = Object.fromEntries(Object.keys(examples).map((want) => [want, descriptions[want] ?? '']))
 
