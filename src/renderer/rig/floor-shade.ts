@@ -198,16 +198,19 @@ export class FloorShade {
       lowest = Math.min(lowest, spot.high)
       at.applyMatrix4(toFloor)
     }
+    const aloft = Math.max(0, lowest - LOW)
+    const wider = 1 + WIDENS * aloft
+    const shadeless = (HIGH + aloft - LOW) * height
     let count = joints.length
     clothes?.forEachFold((at) => {
+      // As a rule all of them: a skirt has hundreds.
+      if (at.y >= shadeless) return
       spots[count] ??= spotOf(new Vector3())
       const spot = spots[count++]
       spot.high = at.y / height + LOW
       spot.at.copy(at).applyMatrix4(toFloor)
     })
     for (; count < spots.length; count++) spots[count].high = Number.POSITIVE_INFINITY
-    const aloft = Math.max(0, lowest - LOW)
-    const wider = 1 + WIDENS * aloft
     for (const spot of spots) {
       const { at, high } = spot
       const up = smoothstep((high - aloft - LOW) / (HIGH - LOW))
