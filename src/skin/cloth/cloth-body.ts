@@ -63,10 +63,12 @@ export class ClothBody {
     this.moved = new Float32Array(this.to.length)
   }
 
-  /** Notes where her bones have taken it in so many seconds; answers how far its farthest end has to go, metres. */
+  /**
+   * Notes where her bones have taken it in so many seconds; answers how far its farthest end has to go, metres. An arm away
+   * from her legs may go as fast as it likes.
+   */
   follow(toModel: Matrix4, seconds: number): number {
     this.from.set(this.now)
-    let farthest = 0
     for (let i = 0; i < this.ends.length; i++) {
       const { carrier, rest } = this.ends[i]
       carrier.update(toModel)
@@ -75,21 +77,29 @@ export class ClothBody {
       this.to[at] = x
       this.to[at + 1] = y
       this.to[at + 2] = z
-      farthest = Math.max(
-        farthest,
-        Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
-      )
-      if (at < this.arms) this.isMoving = farthest > Math.max(RESTS * seconds, ROUNDING)
     }
-    for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
+    let farthest = 0
+    this.isMoving = false
+    for (let c = 0, i = 0; c < this.to.length; c += CAPSULE) {
+      const way = Math.max(this.wayOf(c), this.wayOf(c + 4))
+      if (c < this.arms) this.isMoving ||= way > Math.max(RESTS * seconds, ROUNDING)
+      else if (!this.press(c, 3 * i++)) continue
+      farthest = Math.max(farthest, way)
+    }
     return farthest
+  }
+
+  /** How far an end has to go, metres. */
+  private wayOf(at: number): number {
+    const { from, to } = this
+    return Math.hypot(to[at] - from[at], to[at + 1] - from[at + 1], to[at + 2] - from[at + 2])
   }
 
   /**
    * Finds out which way an arm presses: from its middle towards the limb whose surface is nearest. Not square to itself:
-   * fingers that point at a knee pushed the hem up over it.
+   * fingers that point at a knee pushed the hem up over it. False if it is too far off for that.
    */
-  private press(arm: number, i: number): void {
+  private press(arm: number, i: number): boolean {
     const { to, isLeg, inward } = this
     end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
     was.fromArray(to, arm).addScaledVector(end, 0.5)
@@ -105,7 +115,9 @@ export class ClothBody {
       least = off
       now.normalize().toArray(inward, i)
     }
-    if (least > CLOSE) inward.fill(0, i, i + 3)
+    if (least <= CLOSE) return true
+    inward.fill(0, i, i + 3)
+    return false
   }
 
   /**

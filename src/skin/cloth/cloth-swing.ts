@@ -70,6 +70,9 @@ const CLOTH = Object.freeze({
   heavy: 10,
 })
 
+/** A step as long as two others, seconds. */
+const LONG = 1 / 90
+
 const point = new Vector3()
 
 /** One garment's cloth, which swings, falls and lies on her from step to step. Nothing here allocates. */
@@ -191,8 +194,9 @@ export class ClothSwing {
     this.under = under
     this.carry(seconds, share)
     this.fall(seconds)
-    // Nothing comes so near, through or aslant so soon that every other step wouldn't do.
-    this.isOdd = !this.isOdd
+    // Nothing comes so near, through or aslant so soon that every other short step wouldn't do.
+    const isLong = seconds > LONG
+    this.isOdd = isLong || !this.isOdd
     if (this.isOdd) limbs.approach(body)
     const back = (share: number) => inStep(share, seconds)
     // While she is on her feet its cut keeps it square, and nearly smooth.
@@ -202,7 +206,7 @@ export class ClothSwing {
     if (this.isOdd || !isFree)
       unbend(this.bends, CLOTH.soft, back(CLOTH.unbends), joints, ease, limbs.isCarried)
     limbs.yield(body, seconds)
-    if (this.isOdd) limbs.untangle(body, 2 * seconds)
+    if (this.isOdd) limbs.untangle(body, isLong ? seconds : 2 * seconds)
     limbs.leave(body, this.shape.upright, seconds)
     if (under) leaveCloth(joints, before, first, this.near, under.joints, under.sheet)
     this.land(floor, back(CLOTH.floorGrip))
