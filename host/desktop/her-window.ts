@@ -177,6 +177,7 @@ export class HerWindow {
         speaking: this.recording || this.voice?.speaking === true,
         moving: this.walks.busy || this.camera.moving || this.nods.busy || isMoving(avatar, now),
         face: attention.blinking(now),
+        gesture: 0,
         call: false,
         quality: this.quality,
         characterId: avatar.characterId,

@@ -79,6 +79,8 @@ export class Page {
   readonly shiftedWeight = new ShiftedWeight()
   /** The motion library's block that the idle face is set up with. */
   idleFaceBlock: unknown = null
+  /** How many frames a second her idle gesture is worth. */
+  gestureRate = 0
   readonly talk: TalkChoices = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }
 
   view: StageView = createView(this)

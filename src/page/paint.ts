@@ -1,6 +1,7 @@
 import { standsNaturally } from '../options/artist-gate'
 import { idleBesideLook } from '../options/look-expression'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { gestureRate } from '../renderer/face/gesture-rate'
 import { parseIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, WorldPoint } from '../renderer/frame-state'
 import { breathing } from '../stage/breath'
@@ -13,6 +14,8 @@ import type { Page } from './page'
 
 const FEET_STAND = Object.freeze({ mode: 'stand' as const })
 const AHEAD = Object.freeze({ x: 0, y: 0 })
+/** So far ahead a gesture's pace is told, ms: it hardly changes from one frame to the next. */
+const SOON = 60
 
 /** What she is busy with now; picks how often she is drawn. */
 export function signals(page: Page, now: number): FrameSignals {
@@ -23,8 +26,9 @@ export function signals(page: Page, now: number): FrameSignals {
     talking: avatar.talkLayer?.animating(now) ?? false,
     speaking: page.voiceNow.speaking || page.voice.queued(now),
     moving: isMoving(avatar, now) || page.view.following(),
-    face: page.feels || page.idleFace.active || attention.blinking(now) || page.shiftedWeight.moving(now),
+    face: page.feels || attention.blinking(now) || page.shiftedWeight.moving(now),
     call: page.call.on,
+    gesture: page.idleFace.active ? page.gestureRate : 0,
   }
 }
 
@@ -110,6 +114,10 @@ function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
     page.idleFace.configure(parseIdleFace(block), now)
   }
   const { channels } = page.idleFace.frame(now, { quiet })
+  // One that breaks off is faster than itself.
+  page.gestureRate = quiet
+    ? Number.POSITIVE_INFINITY
+    : gestureRate(avatar, channels, page.idleFace.ahead(now + SOON), SOON / 1000, innerHeight)
   return idleBesideLook(channels, avatar.options?.selection.expression)
 }
 

@@ -10,6 +10,7 @@ const STILL: FrameSignals = {
   moving: false,
   face: false,
   call: false,
+  gesture: 0,
 }
 
 /** A display and its timers on a clock of their own: callbacks come on the next refresh, timers a little late. */
@@ -193,6 +194,15 @@ it('governs dense rigs at Minimal only, and only while they speak', () => {
   expect(fps('hugh', 'minimal', { moving: true })).toBe(30)
   expect(fps('hugh', 'balanced', { talking: true })).toBe(60)
   expect(fps('sarah', 'minimal', { talking: true, moving: true })).toBe(30)
+})
+
+it('draws an idle gesture as often as it shows, and not less than at rest nor more than a face', () => {
+  const fps = (doing: Partial<FrameSignals>) =>
+    renderCadence({ ...STILL, ...doing, quality: 'balanced', characterId: null }, 16.7).fps
+  expect([2, 14, 90].map((gesture) => fps({ gesture }))).toEqual([8, 14, 30])
+  expect(fps({ gesture: 2, call: true })).toBe(15)
+  expect(fps({ gesture: 14, face: true })).toBe(30)
+  expect(fps({ gesture: 14, speaking: true })).toBe(30)
 })
 
 it('lets a frame come half a refresh early and no earlier', () => {

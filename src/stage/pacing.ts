@@ -23,6 +23,8 @@ export interface FrameSignals {
   readonly moving: boolean
   readonly face: boolean
   readonly call: boolean
+  /** How many frames a second an idle gesture of hers is worth; 0 while she makes none. */
+  readonly gesture: number
 }
 
 /** What she does, and who has to draw it. */
@@ -44,7 +46,13 @@ export function renderCadence(load: FrameLoad, vsync: number): Cadence {
   const { quality, characterId } = load
   const state = frameState(load)
   const fps = characterFps(governedFps(state, quality, vsync), quality, characterId, state)
-  return { state, fps, maskInterval: maskInterval(state, quality) }
+  return { state, fps: calmFps(fps, state, load), maskInterval: maskInterval(state, quality) }
+}
+
+/** An idle gesture alone is drawn no more often than it shows: she breathes all day. */
+function calmFps(fps: number, state: FrameStateName, { face, call, gesture, quality }: FrameLoad): number {
+  if (state !== 'face' || face) return fps
+  return Math.min(fps, Math.max(gesture, QUALITY[quality].fps[call ? 'listen' : 'idle']))
 }
 
 /** The most demanding state that a signal asks for. */
@@ -54,7 +62,7 @@ export function frameState(signals: FrameSignals): FrameStateName {
     talk: signals.talking,
     speak: signals.speaking,
     active: signals.moving,
-    face: signals.face,
+    face: signals.face || signals.gesture > 0,
     listen: signals.call,
     idle: true,
   }

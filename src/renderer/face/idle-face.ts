@@ -86,6 +86,13 @@ export class AvatarIdleFace {
     return { channels: weightsAt(gesture, t, this.gain), active: true, id: gesture.id }
   }
 
+  /** What its gesture comes to at a later time, if nothing else wants her face until then. */
+  ahead(now: number): ChannelWeights {
+    return this.running
+      ? weightsAt(this.running.gesture, (now - this.running.start) / 1000, this.gain)
+      : NOTHING.channels
+  }
+
   private start(spec: IdleFaceSpec, now: number): void {
     const gesture = this.pick(spec.gestures)
     this.running = { gesture, start: now }

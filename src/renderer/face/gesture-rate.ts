@@ -1,0 +1,53 @@
+import type { Avatar3D } from '../avatar3d'
+import type { ChannelTarget, ChannelWeights } from './face-channels'
+
+/** What moves by less from one picture to the next is still to the eye, points of the window. */
+const UNSEEN = 0.25
+/** A shape is smooth: every so manieth vertex tells how far it goes. */
+const SPARSE = 8
+
+type Host = Pick<Avatar3D, 'camera' | 'channels' | 'headCenter'>
+
+const reaches = new WeakMap<readonly ChannelTarget[], number>()
+
+/**
+ * How many pictures a second show a slow change of her face and body without a step that anybody sees. A breath takes a
+ * third of what a lively face does, and she breathes all day.
+ * @param seconds Between the two.
+ * @param height That of the window, points.
+ */
+export function gestureRate(
+  { camera, channels, headCenter }: Host,
+  from: ChannelWeights,
+  to: ChannelWeights,
+  seconds: number,
+  height: number,
+): number {
+  if (!headCenter) return Number.POSITIVE_INFINITY
+  let farthest = 0
+  for (const channel in to) {
+    const targets = channels.get(channel)
+    if (targets)
+      farthest = Math.max(farthest, Math.abs(to[channel] - (from[channel] ?? 0)) * reachOf(targets))
+  }
+  const metre = (camera.projectionMatrix.elements[5] * height) / 2 / camera.position.distanceTo(headCenter)
+  return (farthest * metre) / (seconds * UNSEEN)
+}
+
+/** The farthest that the shapes of a channel take anything, metres. */
+function reachOf(targets: readonly ChannelTarget[]): number {
+  let reach = reaches.get(targets)
+  if (reach === undefined) {
+    reach = Math.max(...targets.map(reachOfShape))
+    reaches.set(targets, reach)
+  }
+  return reach
+}
+
+function reachOfShape({ mesh, index }: ChannelTarget): number {
+  const offsets = mesh.geometry.morphAttributes.position?.[index]
+  let most = 0
+  for (let i = 0; i < (offsets?.count ?? 0); i += SPARSE)
+    most = Math.max(most, Math.hypot(offsets!.getX(i), offsets!.getY(i), offsets!.getZ(i)))
+  return most * mesh.matrixWorld.getMaxScaleOnAxis()
+}
