@@ -57,7 +57,10 @@ async function held(page: Page) {
   await session.send('HeapProfiler.collectGarbage')
   const { usedSize } = await session.send('Runtime.getHeapUsage')
   await session.detach()
-  const gpu = await page.evaluate(() => ({ ...window.character.renderer.info.memory }))
+  const gpu = await page.evaluate(() => {
+    const { memory, programs } = window.character.renderer.info
+    return { ...memory, programs: programs!.length }
+  })
   return { megabytes: usedSize / 1e6, gpu }
 }
 

@@ -7,6 +7,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face/face-director'
 import { AvatarIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, VoiceSignal } from '../renderer/frame-state'
+import { changePrograms } from '../renderer/warm-up'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
@@ -34,7 +35,7 @@ import { standIn } from './mood-pose'
 import { paint, signals } from './paint'
 import { Pictures } from './pictures'
 import { keepPromise } from './promises'
-import { sleep } from './sleep'
+import { nextFrame, sleep } from './sleep'
 import { createSpeechPlayer } from './speech-player'
 import { createView } from './stage-view'
 import { Studios } from './studios'
@@ -169,12 +170,15 @@ export class Page {
 
   /** Takes her over to another level; her textures follow. */
   requalify(avatar: Avatar3D): void {
+    const left = new Set(avatar.renderer.info.programs)
     this.qualify(avatar)
     avatar.options?.select({ ...avatar.options.selection, performance: this.quality })
     const { width, height } = this.pixelSize
     avatar.resize(width, height)
     this.loop.repaint()
     this.refine(height)
+    // Before she is seen, her start does as much.
+    if (this.started) void changePrograms(avatar, left, nextFrame)
   }
 
   /** The web view has another size. */

@@ -1,4 +1,4 @@
-import { type Camera, type Object3D, type Scene, Texture } from 'three'
+import { type Camera, type Material, type Object3D, type Scene, Texture, type WebGLProgram } from 'three'
 import { materialsOf } from '../skin/materials-of'
 import { packShapes } from '../skin/shape-textures'
 import type { Avatar3D } from './avatar3d'
@@ -50,22 +50,76 @@ export async function warmFace({ morphMeshes }: Avatar3D, pause: Pause): Promise
 
 /** Compiles what she may put on, one piece at a time: for once she is seen, so that no change of clothes stalls her. */
 export async function warmWardrobe(avatar: Avatar3D, pause: Pause): Promise<void> {
-  const hidden = new Set<Object3D>()
-  avatar.model?.traverse((node) => {
-    if ('isMesh' in node) hidden.add(node)
-  })
-  avatar.model?.traverseVisible((node) => hidden.delete(node))
+  const hidden = new Set(meshesOf(avatar))
+  avatar.scene.traverseVisible((node) => hidden.delete(node))
   await orWarn(async () => {
     for (const mesh of hidden) {
       await pause()
       if (avatar.disposed) return
-      await compile(avatar, async (scene, camera) => {
-        // The passes over the whole picture have no lamps: it would get a program there that nothing draws with.
-        if (scene === avatar.scene) await avatar.renderer.compileAsync(mesh, camera, scene)
-      })
+      await compileMesh(avatar, mesh)
     }
   })
 }
+
+/**
+ * Takes her over to another level of quality: compiles all of her for it, and lets go of what she was drawn with before.
+ * Each change had left thirty programs on the graphics card.
+ * @param left The programs of the level before.
+ */
+export async function changePrograms(
+  avatar: Avatar3D,
+  left: ReadonlySet<WebGLProgram>,
+  pause: Pause,
+): Promise<void> {
+  const users = new Map<Material, Object3D[]>()
+  for (const mesh of meshesOf(avatar))
+    for (const material of materialsOf(mesh)) users.set(material, [...(users.get(material) ?? []), mesh])
+  await orWarn(async () => {
+    for (const [material, meshes] of users) {
+      await pause()
+      if (avatar.disposed) return
+      await Promise.all(meshes.map((mesh) => compileMesh(avatar, mesh)))
+      letGo(avatar, material, meshes, left)
+    }
+  })
+}
+
+/** The library lets go of all programs of a material or of none: those that stay are held meanwhile, and found again. */
+function letGo(
+  avatar: Avatar3D,
+  material: Material,
+  meshes: readonly Object3D[],
+  left: ReadonlySet<WebGLProgram>,
+): void {
+  const { programs, currentProgram } = avatar.renderer.properties.get(material) as MaterialPrograms
+  const all = [...(programs?.values() ?? [])]
+  const stay = all.filter((program) => program === currentProgram || !left.has(program))
+  if (stay.length === all.length) return
+  for (const program of stay) program.usedTimes++
+  material.dispose()
+  for (const mesh of meshes) void compileMesh(avatar, mesh)
+  for (const program of stay) program.usedTimes--
+}
+
+/** What the library notes of a material. */
+interface MaterialPrograms {
+  readonly programs?: ReadonlyMap<string, WebGLProgram>
+  readonly currentProgram?: WebGLProgram
+}
+
+function meshesOf({ scene }: Avatar3D): Object3D[] {
+  const meshes: Object3D[] = []
+  scene.traverse((node) => {
+    if ('isMesh' in node) meshes.push(node)
+  })
+  return meshes
+}
+
+const compileMesh = (avatar: Avatar3D, mesh: Object3D): Promise<unknown> =>
+  compile(avatar, async (scene, camera) => {
+    // The passes over the whole picture have no lamps: it would get a program there that nothing draws with.
+    if (scene === avatar.scene) await avatar.renderer.compileAsync(mesh, camera, scene)
+  })
 
 async function orWarn(act: () => Promise<void>): Promise<void> {
   try {
