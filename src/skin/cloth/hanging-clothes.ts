@@ -115,9 +115,9 @@ export class HangingClothes {
   }
 
   private swing(seconds: number, way: number): void {
-    // On her feet it keeps its cut, and one step a frame does while she goes slowly.
+    // On her feet it keeps its cut, and longer steps do: one a frame, unless she is quick.
     const { stands } = this.shape
-    const fewest = Math.max(seconds / STEP / (1 + 3 * stands), way / STEPS.metres)
+    const fewest = Math.max(seconds / STEP / (1 + 3 * stands), way / STEPS.metres / (1 + stands / 2))
     const steps = clamp(Math.ceil(fewest), 1, STEPS.most)
     for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
