@@ -17,7 +17,7 @@ it('asks for a picture as often as somebody would see a step between two', () =>
     gestureRate(breathing(away), { bodyBreath: 0.5 }, { bodyBreath: to, unknown: 1 }, 0.1, 700)
   const calm = rate(3.6, 0.55)
   // A millimetre in a tenth of a second, of which 0.36 points are seen.
-  expect(calm).toBeCloseTo(0.363 / 0.025, 1)
+  expect(calm).toBeCloseTo((3 * 0.363) / 0.1, 1)
   expect(rate(3.6, 0.4)).toBeCloseTo(2 * calm)
   expect(rate(0.9, 0.55)).toBeCloseTo(4 * calm)
   expect(rate(3.6, 0.5)).toBe(0)

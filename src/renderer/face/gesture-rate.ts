@@ -1,8 +1,8 @@
 import type { Avatar3D } from '../avatar3d'
 import type { ChannelTarget, ChannelWeights } from './face-channels'
 
-/** What moves by less from one picture to the next is still to the eye, points of the window. */
-const UNSEEN = 0.25
+/** What moves by no more than a pixel of a phone from one picture to the next seems to glide; points of the window. */
+const UNSEEN = 1 / 3
 /** A shape is smooth: every so manieth vertex tells how far it goes. */
 const SPARSE = 8
 
