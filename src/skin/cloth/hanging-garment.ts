@@ -147,10 +147,10 @@ export class HangingGarment {
       const { mesh, vertex } = this.holders[i]
       point.fromArray(sheet.rest, 4 * i)
       mesh.applyBoneTransform(vertex, point)
-      point
-        .applyMatrix4(mesh.matrixWorld)
-        .applyMatrix4(this.toModel)
-        .toArray(goal, 4 * i)
+      point.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
+      goal[4 * i] = point.x
+      goal[4 * i + 1] = point.y
+      goal[4 * i + 2] = point.z
     }
   }
 
