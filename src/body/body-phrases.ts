@@ -56,6 +56,8 @@ const NAMED_POSITION = phrases(
     'cross-legged|(?:legs?|arms?) crossed|arms folded|hands on (?:(?:your|her) )?hips',
     'superhero landing|yoga|tree pose|warrior (?:one|two|three|pose)|thinker|thinking pose|model pose',
     '(?:chin|head) (?:on|in) (?:(?:your|her) )?hands?|look(?:ing)? over (?:your|her) shoulder',
+    // "That's a stretch" is a doubt.
+    '(?<!\\ba )stretch(?=[ .!]*(?:please|a (?:bit|little))?[ .!]*$)|have a (?:(?:big|good|little) )?stretch',
     'hands? up|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
     'propos(?:e|ing) to (?:me|us)|point(?:ing)? (?:at|to) (?:me|us|the camera|the viewer)',
     'like a (?:model|statue|superhero|ballerina|dancer frozen)',

@@ -84,7 +84,8 @@ export const CONCEPTS: readonly Concept[] = [
     '举起双手',
     [
       `hands? up|arms? (?:up|overhead|(?:over|above) ${SOMEONE} head|in the air|raised)`,
-      '|raise (?:(?:your|her|my|both) )?(?:arms|hands)|big stretch',
+      '|raise (?:(?:your|her|my|both) )?(?:arms|hands)',
+      '|(?:(?:have )?a )?(?:(?:big|good|little) )?stretch(?! (?:your|the) (?:legs?|neck)\\b)(?:(?: your| both)? arms)?',
     ].join(''),
     '举起?(?:双手|两只手|手臂|胳膊)|双手(?:举高|向上)|伸懒腰',
   ),

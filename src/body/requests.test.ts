@@ -215,6 +215,8 @@ describe('what a sentence asks of her', () => {
     ['you should have seen me sit on the cat', ''],
     ['stand up for yourself', ''],
     ['sit tight', ''],
+    ['have a good stretch', 'pose arms-overhead'],
+    ['that’s a stretch', ''],
     ['are you lying', ''],
     ['my back hurts from sitting', ''],
     ['my sitting pose', 'pose Sitting 1'],

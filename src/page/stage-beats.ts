@@ -27,7 +27,8 @@ export async function playAccent(
 ): Promise<void> {
   const player = page.avatar?.motion
   if (!page.avatar || page.reduce) return
-  const clip = clips.find((id) => player?.clips.has(id))
+  // She wouldn't get up for a jump only to sit down again for the pose.
+  const clip = sits(page) ? undefined : clips.find((id) => player?.clips.has(id))
   if (clip) return playOpening(page, clip)
   moveStage([{ transform: 'none' }, BEATS[beat], { transform: 'none' }], BEAT)
   await sleep(BEAT_LASTS)
@@ -42,7 +43,7 @@ export async function flourish({ reduce }: Page): Promise<void> {
 /** Done once she has shown enough of the clip. Its own clock waits while she gets up for it. */
 async function playOpening(page: Page, id: string): Promise<void> {
   const { avatar, moods } = page
-  if (!sits(page)) page.studios.releasePoseControl()
+  page.studios.releasePoseControl()
   if (!moods.playClip(id)) return
   const player = avatar?.motion
   const end = performance.now() + LONGEST

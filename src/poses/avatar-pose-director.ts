@@ -142,7 +142,9 @@ export class AvatarPoseDirector {
     const isTaken = Boolean(motion?.active || motion?.pending != null)
     const held = isTaken ? null : this.held
     const faced = this.face.on(state, faceOf(held) ?? null, now, channels)
-    this.props.follow(supportOf(held), now)
+    // She waves without getting off her stool.
+    const leaves = motion?.active?.seat === null
+    this.props.follow(supportOf(leaves ? null : this.held), now)
     if ((!this.held && !this.transition) || isTaken) return faced
     return {
       ...faced,
