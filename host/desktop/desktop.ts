@@ -88,10 +88,12 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const said = (async () => {
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
+      if (!posing?.posable || !wardrobe) return move()
       const asked = walks.asked(line)
-      if (!posing?.posable || !wardrobe || (asked !== null && !SITS.test(asked) && !POSES.test(line)))
-        return move()
+      const isMove = asked !== null && !SITS.test(asked) && !POSES.test(line)
       const { pose, changes, about } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
+      // Turned round she keeps her pose; any other move ends it.
+      if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
       if (!changes) return (pose && (await take(pose, 'write'))) || move()
       const answer = posing.change(changes, about)
       wardrobe.leavePose()

@@ -83,10 +83,12 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
 }
 
 /** Palms turn where her arms are, if those were told. */
-function turning({ sides }: PosePart, over: PosePart): PosePart {
+function turning(under: PosePart, over: PosePart): PosePart {
+  if (!movesArms(under)) return over
+  const { sides } = under
   const turned = (side: (typeof SIDES)[number]): WrittenSide => {
-    const { shoulder, forearm, hand } = over.sides[side]
-    return shoulder && sides[side].shoulder ? { forearm, hand } : over.sides[side]
+    const { forearm, hand } = over.sides[side]
+    return sides[side].shoulder ? { forearm, hand } : {}
   }
   return { ...over, sides: { left: turned('left'), right: turned('right') } }
 }

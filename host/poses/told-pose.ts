@@ -27,7 +27,7 @@ const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
-  /([,;.]|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! it\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! it\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
 const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
 
@@ -99,7 +99,10 @@ function joined(all: readonly Piece[]): ToldPose {
     const { kind, part } = piece
     const words = piece.words
       .toLowerCase()
-      .replace(/\bother\b(?= (?:up|down|out|in|on|over|behind|to|at|forward|back|by)\b|\W*$)/, 'other hand')
+      .replace(
+        /\bother\b(?= (?:up|down|out|in|on|over|behind|to|at|forward|back|by|\w+ing)\b|\W*$)/,
+        'other hand',
+      )
       .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
       .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
     side = /\b(?:left|right)\b/.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
