@@ -12,7 +12,7 @@ import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
 const THIGHS_UP = 80 // degrees
-const NECK = { turn: 66, nod: 40 } // degrees
+const NECK = { turn: 66, up: -40, down: 10 } // degrees
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -41,7 +41,7 @@ export async function compose({ prompt, current, revise }: ComposeRequest): Prom
   const told = await poseIn(prompt)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   const before = current && partOf({ ...current, reply: 'Like this?' })
-  if (told.part.isMirror) {
+  if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(written(current.name, mirrored(before)))
   }
@@ -63,7 +63,7 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   const told = BY_DEGREES.test(line) ? null : await poseIn(line)
   if (!told) return false
   const { name, part, pieces } = told
-  if (part.isMirror) return current !== undefined
+  if (part.only === 'mirrors') return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
   if (isElsewhere || (name && isWhole(part)) || (part.support && !stands)) return true
   // Nobody wrote down how she sits.
@@ -99,7 +99,7 @@ function staysIn(
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (part.isBend || SEATED.test(support) || !tellsBody(part)) return true
+  if (part.only === 'bends' || SEATED.test(support) || !tellsBody(part)) return true
   if (GOES_ON.test(line)) return !name || !movesBothArms(part)
   if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
   // What a pose with a name meant is over once she is told something else, unless her legs tell it.
@@ -124,37 +124,15 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]
   const whole = rest ? laidOver(rest, told) : told
-  const {
-    sides,
-    named: _,
-    isFeeling: __,
-    isBend: ___,
-    letsGo: ____,
-    turnsHands: _____,
-    looksHere,
-    ...part
-  } = whole
-  return {
-    mode: 'new',
-    name,
-    reply: 'Like this?',
-    ...(sits && { support }),
-    ...part,
-    ...(looksHere && facing(part)),
-    ...sides,
-  }
+  const { sides, named: _, isFeeling: __, only: ___, looksHere, ...part } = whole
+  const towards = looksHere && { head: facing(part) }
+  return { mode: 'new', name, reply: 'Like this?', ...(sits && { support }), ...part, ...towards, ...sides }
 }
 
-/** Her face towards the viewer, as far as her neck turns (degrees). */
-function facing({
-  body = {},
-  spine = {},
-}: Pick<WrittenPoseSpec, 'body' | 'spine'>): Pick<WrittenPoseSpec, 'head'> {
-  const { turn = 0, lean = 0 } = body
-  const { twist = 0, bend = 0 } = spine
-  return {
-    head: { turn: clamp(-turn - twist, -NECK.turn, NECK.turn), nod: clamp(-lean - bend, -NECK.nod, 10) },
-  }
+/** Her head with its face towards the viewer, as far as her neck turns (degrees). */
+function facing({ body, spine }: Pick<WrittenPoseSpec, 'body' | 'spine'>): WrittenPoseSpec['head'] {
+  const [turned, bent] = [(body?.turn ?? 0) + (spine?.twist ?? 0), (body?.lean ?? 0) + (spine?.bend ?? 0)]
+  return { turn: clamp(-turned, -NECK.turn, NECK.turn), nod: clamp(-bent, NECK.up, NECK.down) }
 }
 
 function titleOf(words: string): string {

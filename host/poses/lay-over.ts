@@ -54,8 +54,8 @@ export function pointing(over: PosePart, { body, spine }: PosePart): PosePart {
 
 /** One part laid over another. An arm or a leg that it tells of is all its own, and lets go of what it touched. */
 export function laidOver(under: PosePart, over: PosePart): PosePart {
-  if (over.isBend && !under.isBend) return laidOver(under, bending(under, over))
-  if (over.turnsHands) return laidOver(under, { ...turning(under, over), turnsHands: undefined })
+  if (over.only === 'bends' && under.only !== 'bends') return laidOver(under, bending(under, over))
+  if (over.only === 'turns hands') return laidOver(under, turning(under, over))
   // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
   const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
   const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
@@ -70,7 +70,7 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
   return {
     ...base,
     ...over,
-    isBend: under.isBend === true && over.isBend === true,
+    only: under.only === over.only ? over.only : undefined,
     body: { ...base.body, ...over.body },
     spine: { ...base.spine, ...over.spine },
     head: { ...base.head, ...over.head },
@@ -84,13 +84,13 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
 
 /** Palms turn where her arms are, if those were told. */
 function turning(under: PosePart, over: PosePart): PosePart {
-  if (!movesArms(under)) return over
+  if (!movesArms(under)) return { ...over, only: undefined }
   const { sides } = under
   const turned = (side: (typeof SIDES)[number]): WrittenSide => {
     const { forearm, hand } = over.sides[side]
     return sides[side].shoulder ? { forearm, hand } : {}
   }
-  return { ...over, sides: { left: turned('left'), right: turned('right') } }
+  return { ...over, only: undefined, sides: { left: turned('left'), right: turned('right') } }
 }
 
 function legFolded(side: WrittenSide, folded: (typeof FOLDED)[string]): WrittenSide {
@@ -125,7 +125,7 @@ function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
     const side = SIDES.find((one) => part.startsWith(one))
     return side && (OF_ARM.test(part) ? all[side].shoulder : all[side].hip)
   })
-  return { ...over, isBend: false, contacts: kept, sides: all }
+  return { ...over, only: undefined, contacts: kept, sides: all }
 }
 
 function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {

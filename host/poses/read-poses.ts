@@ -1,6 +1,14 @@
 import { readFileSync } from 'node:fs'
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
 
+/**
+ * What a part does to others instead of holding her in some way: "bends" leaves a hand or a foot where it is put, and
+ * "turns hands" an arm where it is told to be; "lets go" is done before the same arm does anything else, and "mirrors"
+ * turns the pose round that she is in.
+ */
+const ONLY = ['bends', 'turns hands', 'lets go', 'mirrors'] as const
+type Only = (typeof ONLY)[number]
+
 /** What a pose is made of; a part of one leaves the rest of her as it is. */
 export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' | 'right'> & {
   readonly sides: Readonly<Record<'left' | 'right', WrittenSide>>
@@ -8,16 +16,9 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly named?: 'left'
   /** It shows a feeling: told beside something else, only its face is meant. */
   readonly isFeeling?: true
-  /** It only bends elbows or knees: a hand or a foot stays where it is put. */
-  readonly isBend?: boolean
   /** Her eyes are on the viewer, however she is turned. */
   readonly looksHere?: true
-  /** It only turns her palms: her arms stay where they are told to be. */
-  readonly turnsHands?: true
-  /** Whatever else the same arm is told to do, it does. */
-  readonly letsGo?: true
-  /** It is the pose that she is in, the other way round. */
-  readonly isMirror?: true
+  readonly only?: Only
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -43,15 +44,6 @@ const LIMBS: Readonly<Record<string, (value: number) => WrittenSide>> = {
   knee: (knee) => ({ knee }),
   ankle: (flex) => ({ ankle: { flex } }),
   invert: (invert) => ({ ankle: { invert } }),
-}
-
-/** What a part says of others instead of how she holds herself. */
-const ONLY: Readonly<Record<string, Partial<PosePart>>> = {
-  bends: { isBend: true },
-  'looks here': { looksHere: true },
-  mirrors: { isMirror: true },
-  'lets go': { letsGo: true },
-  'turns hands': { turnsHands: true },
 }
 
 /**
@@ -104,9 +96,13 @@ function readLine(line: string): PosePart {
       return { sides, reply: value }
     case 'feeling':
       return { sides, face: value, isFeeling: true }
-    case 'only':
-      if (!Object.hasOwn(ONLY, value)) break
-      return { sides, ...ONLY[value] }
+    case 'looks':
+      return { sides, looksHere: true }
+    case 'only': {
+      const only = ONLY.find((one) => one === value)
+      if (!only) break
+      return { sides, only }
+    }
     case 'face':
     case 'named':
     case 'support':

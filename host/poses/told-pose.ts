@@ -115,7 +115,7 @@ function joined(all: readonly Piece[]): ToldPose {
   })
   // What is described goes over what is named, in whichever order they are said.
   const rank = ({ kind, part }: (typeof told)[number]) =>
-    part.letsGo ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.isBend ? 4 : 3
+    part.only === 'lets go' ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.only === 'bends' ? 4 : 3
   const [first, ...others] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
