@@ -189,6 +189,7 @@ function showCall(on: boolean): void {
   const [pressed, next] = on ? ['call', 'hang-up'] : ['hang-up', 'call']
   const hadFocus = document.activeElement === find(pressed)
   phone.classList.toggle('calling', on)
+  stage.darken(on)
   // The button that was pressed is gone.
   if (hadFocus) find(next).focus({ preventScroll: true })
   field.placeholder = on ? 'Say something' : `Message ${name}`

@@ -114,6 +114,8 @@ export class Page {
   hasShown = false
 
   private readonly motionQuery = matchMedia('(prefers-reduced-motion: reduce)')
+  /** The web view's own colour scheme, or that of the frame that holds this page. */
+  private readonly darkQuery = matchMedia('(prefers-color-scheme: dark)')
 
   constructor(
     readonly address: PageAddress,
@@ -141,6 +143,11 @@ export class Page {
   /** The user wants less motion. */
   get reduce(): boolean {
     return this.motionQuery.matches
+  }
+
+  /** The app shows her on a dark stage. */
+  get dark(): boolean {
+    return this.darkQuery.matches
   }
 
   /** A feeling is on her face, or on its way there or off. */

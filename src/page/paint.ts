@@ -38,6 +38,7 @@ export function paint(page: Page, now: number, tick: Tick): void {
   const { reduce } = page
   const begun = performance.now()
   if (avatar.options) avatar.options.feet = FEET_STAND
+  avatar.onDarkStage = page.dark
   avatar.prepareMotionFrame(now, reduce)
   page.moods.direct(now, reduce)
   const posed = performance.now()

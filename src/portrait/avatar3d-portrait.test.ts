@@ -133,3 +133,15 @@ it('fetches the maps of her skin when the quality rises while her film is still 
   await coming
   expect(asked).toEqual(['ao.png'])
 })
+
+it('dims its lamps and lights her edge for a dark stage, and has them back as they were', () => {
+  const { of } = portrait('sarah')
+  of.configure('studio', 'minimal')
+  const lamps = () => of.rig!.fast.children.slice(0, 3).map((lamp) => (lamp as DirectionalLight).intensity)
+  const bright = lamps()
+  of.rig!.suit(true)
+  const [key, fill, rim] = lamps()
+  expect([key < 0.6 * bright[0], fill < 0.6 * bright[1], rim > 3 * bright[2]]).toEqual([true, true, true])
+  of.rig!.suit(false)
+  expect(lamps()).toEqual(bright)
+})

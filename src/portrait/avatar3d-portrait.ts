@@ -169,6 +169,7 @@ export class AvatarPortrait implements Portrait {
     const now = performance.now()
     this.hair.syncHair()
     if (this.active) {
+      this.rig?.suit(this.avatar.onDarkStage)
       this.awaitAreaLights()
       followHead(this)
       trackHair(this)

@@ -210,6 +210,8 @@ export class Avatar3D {
   currentView: camera.AppliedView | null = null
   /** Her height on the stage's picture in pixels, which picks the texture level. */
   projectedHeight?: number
+  /** What the app shows behind her is dark. */
+  onDarkStage = false
 
   /** The widest picture of this look and clip so far, so that she is not zoomed while she moves. */
   stableContentView: StableContentView | null = null
