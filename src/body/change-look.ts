@@ -122,6 +122,8 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
+  if (said.off === IT && meansEarrings(worn, prompt))
+    return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
   return changeClothes(worn, {
     ...said,
     off: said.off === IT ? lastChanged(worn) : said.off,
@@ -150,7 +152,7 @@ function isJustPieces({ catalogue }: Worn, prompt: string): boolean {
 function undoesLast(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
   const { disliked = '', off = '' } = askedOfClothes(prompt) ?? {}
   const worn = disliked || off === IT ? wornBy(stylist) : null
-  if (!worn) return false
+  if (!worn || meansEarrings(worn, prompt)) return false
   if (off === IT) return lastChanged(worn) === ''
   const kinds = wishFor(stylist.rules, disliked).wanted
   const only = stylist.rules?.garments.find(({ id }) =>
@@ -158,6 +160,12 @@ function undoesLast(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
   )
   return only !== undefined && only.label === lastChanged(worn)
 }
+
+/** "Take them off": a look or a dress is only one, and she would keep her shoes on. */
+const meansEarrings = (worn: Worn, prompt: string): boolean =>
+  /\b(?:them|those|these)\b|它们/i.test(prompt) &&
+  lastChanged(worn) === '' &&
+  (worn.current.accessory || worn.catalogue.defaultAccessory) === 'earrings'
 
 function changedOnePiece(stylist: Stylist): boolean {
   const worn = wornBy(stylist)

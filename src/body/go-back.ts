@@ -15,6 +15,9 @@ const AT_FIRST = phrases(
   '一开始|最初|最开始',
 )
 
+/** "Put it on again", after it came off. */
+const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
+
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
 export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   // "The other one", after one of My Looks.
@@ -27,11 +30,22 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   const former = index === undefined ? latest : (run[index + 1] ?? latest)
   const deed = (AT_FIRST.test(prompt) && deeds.firstLook) || former
   const isNewest = stylist.begin('clothes')
+  const { undone } = stylist
+  if (undone && ON_AGAIN.test(prompt)) {
+    stylist.dress()
+    const isOn = await host.looks.back(undone)
+    if (!isNewest()) return CANCELLED
+    return isOn
+      ? done(worded(lang, 'Here it is again.', '又穿上了。'))
+      : failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
+  }
   if (!deed) return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
+  const worn = host.looks.place()
   const isBack = await deeds.undo(deed)
   if (!isNewest()) return CANCELLED
   if (!isBack) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
   if (deed.kind !== 'look') return done(worded(lang, 'Back to how I was.', '回到刚才的样子了。'))
+  stylist.undone = worn
   return done(lookBefore(deed, lang))
 }
 

@@ -9,6 +9,12 @@ import { wishesIn } from './unfinished'
 
 const LONGEST = 40 // characters
 
+/** "The pink one", of several that somebody has seen. */
+export const picksOne = (sentence: string): boolean =>
+  /^(?:(?:no|ok|okay|maybe|i(?:'ll| will)? (?:like|take|want|prefer))\b,? *)*the [\w-]+ one(?: please)?[ .!]*$/i.test(
+    sentence,
+  )
+
 /**
  * The plan of a line that only answers, for when nothing is asked any more: "no", "yes please", "the second one", "save
  * it". It changes nothing she wears, where any other line would be a wish. Null for a line that is no answer.
@@ -19,6 +25,7 @@ export function lateAnswer(text: string): BodyPlan | null {
     const isOfClothes = NEGATION.test(sentence) && (LOOKISH.test(sentence) || namesClothes(sentence))
     return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: isOfClothes ? 'look' : 'pose' }
   }
+  if (picksOne(sentence)) return { ...toldByRules(sentence), kind: 'pick' }
   if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0) return null
   const said = toldByRules(sentence)
   const { kind } = classifyBody(sentence, { preview: 'look' }) ?? {}

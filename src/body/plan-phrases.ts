@@ -46,7 +46,7 @@ export const afterForbidding = (sentence: string): string =>
 
 /** "Keep your coat on". */
 export const KEEP_ON =
-  /^(?:(?:no|ok|okay|please|and|just)\b,? *)*(?:keep|leave) (?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\w-]+ ){0,2}[\w-]+) on(?: (?:please|for now|then))*[ .!]*$/i
+  /^(?:(?:no|ok|okay|please|and|just)\b,? *)*(?:keep|leave) (?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\w-]+ ){0,2}[\w-]+) (?:on|in)(?: (?:please|for now|then))*[ .!]*$/i
 
 /** "I don't like it, change back" denies the look, not the way back. */
 export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i
@@ -101,7 +101,7 @@ const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 export const BACK = phrases(
   oneOf(
     // "Go back to school" is somewhere else.
-    '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that) back',
+    '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that|them|those) (?:back|on again)',
     '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to normal(?! (?:view|zoom|distance)\\b)',
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,

@@ -4,6 +4,7 @@ import { classifyBody, type Studio } from './body-intent'
 import { type BodyPlan, fromWords, poseSettled } from './body-plan'
 import type { BodyRouteOptions } from './body-route'
 import { combine, type HeardDecision, ruloPlan } from './body-rulo'
+import { picksOne } from './late-answer'
 import { presetFromKey, presetOptions, saidName } from './own-poses'
 import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
@@ -59,7 +60,8 @@ export class SentenceReader {
   /** What the decision service makes of a sentence. Plain chat and the user's own news are never put to it. */
   async ask(text: string, isHers = false): Promise<HeardDecision | null> {
     const { host } = this
-    if (!host.rulo() || personalFeeling(text) || asksNothing(sentenceOf(text))) return null
+    const sentence = sentenceOf(text)
+    if (!host.rulo() || personalFeeling(text) || asksNothing(sentence) || picksOne(sentence)) return null
     if (!isHers && !mayBeAboutHer(text)) return null
     const { presets } = host.poseChoices()
     const decision = await host

@@ -406,6 +406,20 @@ describe('a fashion show', () => {
   })
 })
 
+it('puts on again what has just come off, and leaves the rest on', async () => {
+  await text('put on a red dress')
+  await text('put the earrings on')
+  await text('take them off')
+  expect(her.wears()).toMatchObject({ accessory: 'none', garments: 'brief+dress+sandals' })
+  await text('put them on again')
+  expect(her.wears()).toMatchObject({ accessory: 'earrings', garments: 'brief+dress+sandals' })
+  await text('undo')
+  const { garments } = her.wears()
+  await text('undo')
+  await text('put it on again')
+  expect(her.wears().garments).toBe(garments)
+})
+
 describe('poses', () => {
   it('takes one of her own, keeps it by itself, and goes back', async () => {
     expect(await text('sit down')).toBe('Here I am: Sitting 1, one of my own poses.')

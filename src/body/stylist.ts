@@ -3,6 +3,7 @@ import type { LookCatalogue } from '../looks/look-parts'
 import type { LookPreview, SavedLook } from '../looks/look-preview'
 import type { LookRecord } from '../looks/look-record'
 import { type LookRules, rulesFor } from '../looks/look-rules'
+import type { LookPlace } from '../looks/put-back'
 import type { LookContext } from '../looks/try-on'
 import type { PoseStudio, PoseVia } from '../poses/studio/pose-studio'
 import { isOfHerArms } from '../poses/written/in-her-seat'
@@ -93,6 +94,8 @@ export class Stylist {
   private show: FashionShow | null = null
   /** The latest show that was picked from: another of its looks may be liked better after all. */
   picked: FashionShow | null = null
+  /** What she wore before the latest way back, and nothing since: "put it on again" means that. */
+  undone: LookPlace | null = null
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   private offer: StyleOffer | null = null
@@ -148,6 +151,7 @@ export class Stylist {
   /** Notes that her look is about to change. */
   dress({ isSaved = false } = {}): void {
     this.picked = null
+    this.undone = null
     const { looks } = this.host
     const before = looks.place()
     this.deeds.note({

@@ -63,6 +63,8 @@ export function changeDetail(
   if (accessory && OFF.test(text)) {
     return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })
   }
+  if (accessory && (current.accessory || catalogue.defaultAccessory) === accessory.id)
+    return { looks: [], notes: ['I’m wearing that already.'] }
   if (accessory) return wornWith(catalogue, rules, current, accessory.label, { accessory: accessory.id })
   if (!request.hair) return null
   const composing = { catalogue, rules, request }
