@@ -144,7 +144,7 @@ function approach(
     // Her feet find their places while she gets there, before the clip moves them on.
     const target = kept(player.straightened(clip, overlay(first, fingers), seconds * clip.fps))
     const rigs = [avatar, ...avatar.secondaryBoneRigs]
-    const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
+    const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target, player.scratch)
     // Nobody sees a dance before she stands.
     const share = footing.stands(current) ? 1 : PACES.way.toClip
     span = Math.max(span, share * duration + (footing.busy() ? ONE_STEP : 0))

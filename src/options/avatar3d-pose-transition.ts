@@ -25,7 +25,10 @@ export interface PoseTransition {
   readonly duration: number
   /** The largest turn of a rig's pelvis (radians). */
   readonly turnAngle: number
-  /** The pose at a fraction that the caller has eased. At either end the very frames it was made of. */
+  /**
+   * The pose at a fraction that the caller has eased, made of frames from the blend's source. At either end the very ones
+   * it leads between.
+   */
   readonly sample: (t: number) => Frames
 }
 
@@ -55,6 +58,7 @@ export function createPoseTransition(
   from: Frames,
   target: Frames,
   rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[] = [],
+  source: FrameSource = LASTING,
 ): PoseTransition {
   const { roots } = bodyOf(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
@@ -62,7 +66,7 @@ export function createPoseTransition(
   return {
     duration: Math.max(PACES.blend.least, (turnAngle / Math.PI) * PACES.blend.halfTurn),
     turnAngle,
-    sample: (t) => blendTogether(bones, from, target, t, groups),
+    sample: (t) => blendTogether(bones, from, target, t, groups, source),
   }
 }
 
@@ -73,11 +77,12 @@ export function poseBetween(
   target: Frames,
   t: number,
   rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[],
+  source: FrameSource,
 ): Frames {
   const { roots, placed } = bodyOf(bones)
   const isPlaced = roots.every(({ i }) => placed.has(i))
   const groups = isPlaced ? [] : rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
-  return blendTogether(bones, from, target, t, groups)
+  return blendTogether(bones, from, target, t, groups, source)
 }
 
 function blendTogether(
@@ -86,13 +91,14 @@ function blendTogether(
   target: Frames,
   t: number,
   groups: readonly RigGroup[],
+  source: FrameSource,
 ): Frames {
   if (t <= 0) return from
   if (t >= 1) return target
   const { skeleton, placed } = bodyOf(bones)
-  const blend = blendBones(bones, from, target, t, LASTING, placed)
+  const blend = blendBones(bones, from, target, t, source, placed)
   for (const group of groups) turnTogether(group, t, blend, placed)
-  return jointedBlend(skeleton, from, target, t, blend, LASTING)
+  return jointedBlend(skeleton, from, target, t, blend, source)
 }
 
 /**

@@ -2,7 +2,7 @@ import { type Box3, Vector3 } from 'three'
 import type { Footing, FootingGoal, FootingOptions, Lifts, WalkIn } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { smoothstep } from '../skeleton/easing'
-import { areNumbers, copy, type Frames, sameFrames } from '../skeleton/frames'
+import { areNumbers, copy, type Frames, PoseScratch, sameFrames } from '../skeleton/frames'
 import { inMadePose, isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { keptOnFloor } from './avatar3d-pose-transition'
@@ -138,7 +138,8 @@ export function startStance(
   const from = grippedFrames(options)
   const footing = footingFor(options)
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
-  const way = wayBetween(bones, rigs, footing, from, target)
+  const scratch = new PoseScratch()
+  const way = wayBetween(bones, rigs, footing, from, target, scratch)
   const unguided = leaderOf(options, from, target, occasion) === 'joints'
   // Down to the floor or up from it she waits until she is measured; out of the middle of a step she couldn't.
   if (unguided && [from, target].some((frames) => footing?.sits(frames))) void avatar.poseDirector?.measure()
@@ -147,6 +148,10 @@ export function startStance(
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
     ...blend,
+    sample: (progress) => {
+      scratch.begin()
+      return blend.sample(progress)
+    },
     from,
     target,
     start: now,

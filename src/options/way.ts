@@ -2,7 +2,7 @@ import type { Lifts } from '../motion/feet/footing'
 import type { Stops } from '../motion/feet/stops'
 import type { RigBones } from '../renderer/rig/rig'
 import { easedAt } from '../skeleton/easing'
-import type { BoneRecord, Frames } from '../skeleton/frames'
+import { type BoneRecord, type FrameSource, type Frames, LASTING } from '../skeleton/frames'
 import { PACES } from '../skeleton/paces'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition, type PoseTransition, poseBetween } from './avatar3d-pose-transition'
@@ -51,18 +51,24 @@ interface Leg extends PoseTransition {
   readonly end: number
 }
 
-/** The way from one pose to another with her feet in the lead: straight, or over the poses that they need. */
+/**
+ * The way from one pose to another with her feet in the lead: straight, or over the poses that they need.
+ * @param source Where the poses on the way get their frames.
+ */
 export function wayBetween(
   bones: readonly BoneRecord[],
   rigs: Rigs,
   feet: Pick<FeetOnStage, 'stops' | 'stepsTime'> | null,
   from: Frames,
   target: Frames,
+  source: FrameSource = LASTING,
 ): Way {
-  const mix = (a: Frames, b: Frames, t: number) => poseBetween(bones, a, b, t, rigs)
-  const stops = feet?.stops(from, target, mix)
+  const mixFrom = (source: FrameSource) => (a: Frames, b: Frames, t: number) =>
+    poseBetween(bones, a, b, t, rigs, source)
+  const mix = mixFrom(source)
+  const stops = feet?.stops(from, target, mixFrom(LASTING))
   if (!stops) {
-    const blend = createPoseTransition(bones, from, target, rigs)
+    const blend = createPoseTransition(bones, from, target, rigs, source)
     const steps = PACES.stepRoom * (feet?.stepsTime(from, target) ?? 0)
     return { ...blend, duration: Math.max(blend.duration, steps), lifts: null }
   }
@@ -72,7 +78,7 @@ export function wayBetween(
   const passes = [0]
   for (const ms of lasts) passes.push(passes.at(-1)! + ms / duration)
   const legs = lasts.map((_, i) => ({
-    ...createPoseTransition(bones, poses[i], poses[i + 1], rigs),
+    ...createPoseTransition(bones, poses[i], poses[i + 1], rigs, source),
     begin: passes[i],
     end: passes[i + 1],
   }))
