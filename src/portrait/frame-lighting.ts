@@ -6,8 +6,15 @@ const KEY = Object.freeze({ aboveHips: 0.08, distance: 2.8, span: 0.77, near: 0.
 /** Where the key light stands for those without lamps of their own. */
 const KEY_DIRECTION = new Vector3(-2.15, 2.42, 3.43).normalize()
 const LEAST_HEIGHT = 0.1 // metres
+/** Lamps wait until she has gone farther than this, metres: nobody sees it, and each of her surfaces is told where they are. */
+const STAYS = 0.004
 
 const direction = new Vector3()
+const place = new Vector3()
+
+function follow(lamp: Vector3, to: Vector3): void {
+  if (lamp.distanceTo(to) > STAYS) lamp.copy(to)
+}
 
 /** Keeps the lamps about her head and their places in the picture, whichever way the camera looks at her. */
 export function followHead({ avatar, rig, calibration, materials }: AvatarPortrait): void {
@@ -15,8 +22,9 @@ export function followHead({ avatar, rig, calibration, materials }: AvatarPortra
   if (!rig || !bones.head || !model) return
   const scale = model.matrixWorld.getMaxScaleOnAxis()
   for (const group of [rig.area, rig.fast]) {
-    group.position.setFromMatrixPosition(bones.head.matrixWorld)
-    group.position.y += calibration!.headOffset * scale
+    place.setFromMatrixPosition(bones.head.matrixWorld)
+    place.y += calibration!.headOffset * scale
+    follow(group.position, place)
     group.scale.setScalar(scale)
     group.quaternion.copy(camera.quaternion)
     group.updateMatrixWorld(true)
@@ -43,9 +51,10 @@ export function aimKey({ avatar, key, rig }: AvatarPortrait): void {
   const height = Math.max(LEAST_HEIGHT, box.max.y - box.min.y)
   const { target, shadow } = key
   const { hips } = avatar.bones
-  if (hips) target.position.setFromMatrixPosition(hips.matrixWorld)
-  else box.getCenter(target.position)
-  target.position.y += KEY.aboveHips * height
+  if (hips) place.setFromMatrixPosition(hips.matrixWorld)
+  else box.getCenter(place)
+  place.y += KEY.aboveHips * height
+  follow(target.position, place)
   if (rig) rig.keyDirection(direction).applyQuaternion(rig.area.quaternion)
   else direction.copy(KEY_DIRECTION)
   key.position.copy(target.position).addScaledVector(direction, KEY.distance * height)
