@@ -1,3 +1,4 @@
+import type { Mesh } from 'three'
 import type { Avatar3D } from '../avatar3d'
 import type { ChannelTarget, ChannelWeights } from './face-channels'
 
@@ -8,7 +9,7 @@ const SPARSE = 8
 
 type Host = Pick<Avatar3D, 'camera' | 'channels' | 'headCenter'>
 
-const reaches = new WeakMap<readonly ChannelTarget[], number>()
+const reaches = new WeakMap<ChannelTarget, number>()
 
 /**
  * How many pictures a second show a slow change of her face and body without a step that anybody sees. A breath takes a
@@ -24,27 +25,29 @@ export function gestureRate(
   height: number,
 ): number {
   if (!headCenter) return Number.POSITIVE_INFINITY
-  let farthest = 0
+  // Of one mesh several shapes may go the same way: her head turns and tilts.
+  const ways = new Map<Mesh, number>()
   for (const channel in to) {
-    const targets = channels.get(channel)
-    if (targets)
-      farthest = Math.max(farthest, Math.abs(to[channel] - (from[channel] ?? 0)) * reachOf(targets))
+    const change = Math.abs(to[channel] - (from[channel] ?? 0))
+    for (const target of channels.get(channel) ?? [])
+      ways.set(target.mesh, (ways.get(target.mesh) ?? 0) + change * reachOf(target))
   }
+  const farthest = Math.max(0, ...ways.values())
   const metre = (camera.projectionMatrix.elements[5] * height) / 2 / camera.position.distanceTo(headCenter)
   return (farthest * metre) / (seconds * UNSEEN)
 }
 
-/** The farthest that the shapes of a channel take anything, metres. */
-function reachOf(targets: readonly ChannelTarget[]): number {
-  let reach = reaches.get(targets)
+/** The farthest that a shape takes anything, metres. */
+function reachOf(target: ChannelTarget): number {
+  let reach = reaches.get(target)
   if (reach === undefined) {
-    reach = Math.max(...targets.map(reachOfShape))
-    reaches.set(targets, reach)
+    reach = measure(target)
+    reaches.set(target, reach)
   }
   return reach
 }
 
-function reachOfShape({ mesh, index }: ChannelTarget): number {
+function measure({ mesh, index }: ChannelTarget): number {
   const offsets = mesh.geometry.morphAttributes.position?.[index]
   let most = 0
   for (let i = 0; i < (offsets?.count ?? 0); i += SPARSE)
