@@ -1,5 +1,5 @@
 import { poseById } from '../poses/written/pose-library'
-import { ACT_POSE, type Feeling } from './acted-feelings'
+import { ACT_POSE, asksForFace, type Feeling } from './acted-feelings'
 import { PERFORMED } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
@@ -18,6 +18,11 @@ export async function actOut(
   job: AheadJob | null,
 ): Promise<StyleResult> {
   const { poses, accent, face } = stylist.host
+  if (act && asksForFace(prompt ?? '')) {
+    job?.drop()
+    const { face: name, en, zh } = PERFORMED[act]
+    if (face(name, FACE_LASTS)) return done(worded(lang, en, zh), { act })
+  }
   if (!act || !poses.supported()) {
     job?.drop()
     return failed(

@@ -102,3 +102,8 @@ export function personalFeeling(text: string): boolean {
   const said = text.trim()
   return ABOUT_THEMSELVES.test(said) && !ABOUT_HER.test(said) && actOf(said) !== ''
 }
+
+/** "Make a sad face": the rest of her stays as it is. */
+const FACE_ONLY =
+  /\b(?:make|pull|show me|do|give me|put on) (?:an?|your|the|that|another) (?:[\w-]+ ){0,3}(?:face|expression)\b|表情|[鬼哭笑]脸/i
+export const asksForFace = (sentence: string): boolean => FACE_ONLY.test(sentence)

@@ -27,7 +27,7 @@ const FORMER = new RegExp(
   'i',
 )
 const WANTED = phrases(
-  "liked?|loved?|prefer(?:red)?|better|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
+  "no(?=,? the\\b)|liked?|loved?|prefer(?:red)?|better|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
   '喜欢|好看|更?好|再|回',
 )
 /** "The film" may be liked better as well, and "what was the first one" asks. */

@@ -11,6 +11,7 @@ const DRESSING = phrases(
     `(?<!\\b(?:an?|the|your|my|her|that|this|new|${COLOUR}) )dress (?:in|as|like)`,
     `put (?:your|the|an?|that|those|some) (?:[^ ]+ ){0,2}${GARMENT} (?:back )?on`,
     'changed? (?:into|your (?:clothes|outfit|look|style)|clothes|outfits?)',
+    'put something (?:[^ ]+ )?on(?! (?:the|my)\\b)',
     'switch into|switch to (?:an?|the|your) (?:outfit|dress|look)|try on|slip into',
   ),
 )

@@ -101,7 +101,7 @@ export function choosePose(
   const manner = posesOfManner(sentence)
   const wish: Wish = { ...asked, last, current, number: numberAsked(sentence), manner }
   const kept = savedPoses(choices)
-  const words = content(rest.replace(MINE, ' '))
+  const words = content(rest.replace(MINE, ' ').replace(FOR_WHOM, ' '))
   const called = poseCalled(sentence, choices.library)
   if (mine) {
     const answer = fromMine(kept, words, wish)
@@ -118,6 +118,9 @@ export function choosePose(
   if (DETAIL.test(rest)) return null
   return { ...asked, ...byConcepts(choices, kept, wish, mine) }
 }
+
+/** "Strike a pose for my friends". */
+const FOR_WHOM = /\bfor (?:me|us|(?:my|our|the) [\w-]+)(?= *[.!]*$)/
 
 const ASKING =
   /^(?:(?:(?:can|could|would|will) you|please|now|do|strike|take|make|try|show me|give me|let me see) )*(?:(?:an?|the|your) )?/

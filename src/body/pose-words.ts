@@ -51,7 +51,7 @@ export const DETAIL = phrases(
 export const ABOUT_ME = new RegExp(
   [
     '^ *(?:(?:oh|well|so|um+|uh+|ok|okay),? *)*',
-    "(?:i|we)(?:'m| am|'ll| will| was| were| just| usually| always| often| need to| have to| gotta| like to| love to)\\b",
+    "(?:i|we)(?:'m| am|'ll| will| was| were| just| usually| always| often| need to| have to| gotta| like to| love to| feel like| hate| could| might)\\b",
   ].join(''),
   'i',
 )

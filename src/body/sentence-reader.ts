@@ -1,4 +1,4 @@
-import { personalFeeling } from './acted-feelings'
+import { asksForFace, personalFeeling } from './acted-feelings'
 import { mayBeAboutHer } from './body-hint'
 import { classifyBody, type Studio } from './body-intent'
 import { type BodyPlan, fromWords, poseSettled } from './body-plan'
@@ -10,6 +10,7 @@ import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
 import { type PlanContext, rulesPlan } from './rules-plan'
 import { sentenceOf } from './sentence'
+import { asksAboutHer } from './small-talk'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
@@ -62,7 +63,7 @@ export class SentenceReader {
     const { host } = this
     const sentence = sentenceOf(text)
     if (!host.rulo() || personalFeeling(text) || asksNothing(sentence) || picksOne(sentence)) return null
-    if (!isHers && !mayBeAboutHer(text)) return null
+    if (!isHers && (!mayBeAboutHer(text) || asksAboutHer(sentence) || asksForFace(sentence))) return null
     const { presets } = host.poseChoices()
     const decision = await host
       .decide({

@@ -15,13 +15,22 @@ const OPENING_PRAISE = new RegExp(
   'i',
 )
 
+/** "Why don't you sit down?" asks for no reason. */
+const PROPOSAL = new RegExp(
+  [
+    "^(?:(?:so|hey|well|ok|okay|and),? )*(?:why (?:don'?t you|not)|how about you|what if you) (?:just )?",
+    '(?!.*\\b(?:any ?more|ever|never|like (?:me|it|that|him|her)|have|want|know|think|believe|understand)\\b)',
+  ].join(''),
+  'i',
+)
+
 /**
  * What was said, as every rule reads it: on one line, with typewriter apostrophes, since phones type curly ones.
  * All other marks stay, because the user may read the words again. Empty when there is too much to be a request.
  */
 export function sentenceOf(text: string | null | undefined): string {
   const sentence = (text ?? '').replace(/[‘’]/g, "'").replace(/\s+/g, ' ').trim()
-  return sentence.length > LONGEST ? '' : sentence.replace(OPENING_PRAISE, '')
+  return sentence.length > LONGEST ? '' : sentence.replace(OPENING_PRAISE, '').replace(PROPOSAL, '')
 }
 
 /** The part of a sentence that is kept with what it asks for. */

@@ -15,6 +15,7 @@ const LOVELY_THING = `${LOVELY} (?:[\\w-]+ ){0,2}${SHOWN}`
 const PRAISE = oneOf(
   `(?:(?:(?:that|this|it)(?:'s| is| was)|what|such|you(?:'ve| have)(?: got)?|you(?:'re| are) wearing) an? )?${LOVELY_THING}`,
   'i (?:(?:really|just|do) )?(?:like|love|adore|hate) (?:your|that|this)|(?:love|like) your',
+  `what an? (?:[\\w-]+ ){0,2}${SHOWN}`,
   `(?:your|that|this|the) (?:[\\w-]+ ){0,2}${SHOWN} (?:(?:is|are|was) ${LOVELY}|looks? ${LOVELY}|suits you)`,
 )
 
@@ -64,7 +65,8 @@ const WAYS = [
   // "Is there something warmer", "does it come in blue".
   '(?:is|are) (?!there\\b)|does (?!it come\\b)|(?:did|was|were|has|have) (?:you(?! got\\b)|it|he|she|they|we|i)\\b',
   '(?:what|how)(?! (?:about|if)\\b).*\\b(?:do|does|did|is|are|was) |(?:who|why(?! (?:not|don)))\\b',
-  'when (?:do|did|does|is|are|was) |where ',
+  'when (?:do|did|does|is|are|was) |where |what (?:should|could|can) (?:i|we) ',
+  "(?:would|does|do|did|will|could) (?!you\\b)[\\w' -]+ (?:suit|fit|look (?:good|nice) on) you",
 ].join('|')
 const ZH_WAYS =
   '你(?:喜欢|平时|经常|常常|总是|一般|有没有|以前|每天|会不会(?![跳唱做摆])|为什么|什么时候|觉得)'
