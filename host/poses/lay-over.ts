@@ -6,6 +6,8 @@ const BENT = 28
 
 const ARM: readonly string[] = ['shoulder', 'elbow', 'forearm', 'hand']
 const OF_ARM = /hand|finger|elbow/
+/** Where a hand only gets on a seat or on the floor. */
+const LOW = /thigh|knee|shin|foot|floor/
 
 const SIDES = ['left', 'right'] as const
 
@@ -61,11 +63,17 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
   const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = isElsewhere ? rest : under
   const folded = over.support ? undefined : FOLDED[under.support ?? 'stand']
-  const letsGo = ({ part }: { readonly part: string }) => {
+  const letsGo = ({ part, on }: { readonly part: string; readonly on: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))
     if (!side) return isElsewhere
     const { shoulder, hip } = over.sides[side]
-    return OF_ARM.test(part) ? shoulder !== undefined : isElsewhere || hip !== undefined
+    const isGone = isElsewhere && LOW.test(on)
+    return OF_ARM.test(part) ? isGone || shoulder !== undefined : isElsewhere || hip !== undefined
+  }
+  // An arm that lay on her lap hangs once she is up.
+  const armOf = (side: (typeof SIDES)[number]): WrittenSide => {
+    const lies = contacts.some(({ part, on }) => part === `${side}_hand` && LOW.test(on))
+    return isElsewhere && lies ? {} : under.sides[side]
   }
   return {
     ...base,
@@ -76,8 +84,8 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
     head: { ...base.head, ...over.head },
     contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
     sides: {
-      left: limbs(under.sides.left, legFolded(over.sides.left, folded), isElsewhere),
-      right: limbs(under.sides.right, legFolded(over.sides.right, folded), isElsewhere),
+      left: limbs(armOf('left'), legFolded(over.sides.left, folded), isElsewhere),
+      right: limbs(armOf('right'), legFolded(over.sides.right, folded), isElsewhere),
     },
   }
 }

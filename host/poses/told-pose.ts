@@ -23,7 +23,7 @@ const UNDERSTOOD = 0.5
 const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
 /** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
-const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|because)\b.*$/i
+const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|because|without)\b.*$/i
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
