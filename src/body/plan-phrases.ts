@@ -33,6 +33,7 @@ const OWN_DEED = new RegExp(
     '^(?:(?:oh|well|so|ok|okay|wait|hold on|um+|sorry)\\b,? *)*',
     "(?:let me|i(?:'m| am| was|'ll| will)?(?: just)?(?: going to| gonna| about to| have to| need to| want to| better| had to)?)",
     ' (?:sit|lie|lay|stand|kneel|put on|putting on|wear|change|get (?:up|changed|dressed)|take off|dress)\\b(?!.*\\b(?:you|your)\\b)',
+    '|^我(?:想|要|得|先|准备|刚才?|正在?)*去?(?:坐|躺|站|跪|睡|穿|换)(?!.*你)',
   ].join(''),
   'i',
 )

@@ -190,7 +190,13 @@ export const CONCEPTS: readonly Concept[] = [
     `sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|${SEATED}|${AT_HOME[0]}`,
     `坐(?!标|车|地铁|飞机|公交|船|电梯)|${AT_HOME[1]}`,
   ),
-  posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood|get up|on your feet', '站(?!点)'),
+  posture(
+    'stand',
+    'standing',
+    '站着的',
+    'stand(?:s|ing)?|stood|get up|on your feet',
+    '站(?!点)|^ (?:快|你)?起来',
+  ),
 ]
 
 const BY_ID = new Map(CONCEPTS.map((one) => [one.id, one]))

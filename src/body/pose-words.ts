@@ -108,7 +108,8 @@ export function content(text: string): readonly string[] {
   return words.filter((word) => word.length > 1 && !STOP.has(word)).map(stem)
 }
 
-const ZH_SMALL = /[摆做来个一的请你给我再换跳下吧呢啊好看酷随便]|姿势|姿态/g
+const ZH_SMALL =
+  /[摆做来个一的请你给我再换跳下吧呢啊好看酷美帅飒萌随便]|可爱|优雅|性感|漂亮|搞笑|有趣|夸张|大胆|活泼|放松|自然|姿势|姿态/g
 
 /** Whether a sentence asks for a pose and doesn't say which. `rest` has the concepts taken out, `words` are its own. */
 export const isAnyPose = (rest: string, words: readonly string[]): boolean =>
