@@ -1,10 +1,9 @@
-import { langOf, worded } from '../../src/body/sentence'
+import { type Language, langOf, worded } from '../../src/body/sentence'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import type { Line } from '../mind/read-examples'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { answerTo, wordsFor } from './answers'
-import { ideasFor } from './choose'
+import { feelingAt, ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
 import { hear, LEANING, type Tool } from './orders'
 
@@ -88,7 +87,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
     say: isQuiet ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
     announces: deed.says ? worded(lang, ...deed.says) : announce(order.line),
     deeds,
-    besides: topic && answer(topic, line, situation).say,
+    besides: topic && (await answer(topic, line, situation)).say,
   }
 }
 
@@ -102,47 +101,45 @@ function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
 }
 
 /** Her answer to talk, in other words than lately. */
-function answer(topic: string, line: string, situation: Situation): Thought {
-  const { menu, thoughts } = situation
+async function answer(topic: string, line: string, situation: Situation): Promise<Thought> {
+  const { name, menu, thoughts } = situation
   const lang = langOf(line)
   const offered = topic === 'abilities' && menu ? ideasFor(menu, lang) : []
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
+  const about = topic === 'clothes' && menu?.outfits.length === 0 ? 'furry' : topic
+  // What is only told is met with what a listener would feel.
+  const says = worded(lang, ...answerTo(about, told, topic === 'news' ? await feelingAt(line) : ''))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
-  const says = worded(lang, ...(offered.length > 0 ? ideas(offered) : about(topic, situation, told)))
+  const known = new Map([
+    ['name', name],
+    [
+      'a dance',
+      listed(
+        offered.map(({ label }) => `“${label}”`),
+        lang,
+      ),
+    ],
+    ['clothes', menu ? listed(wornIn(menu), lang) : ''],
+  ])
   return {
     ...NOTHING,
-    say: says.replace(/\{(.+?)\}/, hero ?? held ?? '$1'),
+    say: says.replace(/\{(.+?)\}/, (_, word) => known.get(word) || (hero ?? held ?? word)),
     topic: MORE_OF.has(topic) ? topic : '',
     offers: offered.map(({ id }) => id),
     task: TASKS[topic.split(' ')[0]] ?? 'think',
   }
 }
 
-function about(topic: string, { name, menu }: Situation, told: string): Line {
-  if (topic === 'name') return [`I’m ${name}. Nice to meet you!`, `我是${name}，很高兴认识你！`]
-  if (topic !== 'clothes' || !menu) return answerTo(topic, told)
-  return menu.outfits.length === 0 ? answerTo('furry') : wornLine(menu)
-}
+const listed = (words: readonly string[], lang: Language): string =>
+  new Intl.ListFormat(lang === 'zh' ? 'zh' : 'en-GB').format(words)
 
 const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
 
 /** What she wears, by the parts of her whose colours show. */
-function wornLine({ studio, current, textures }: MenuCatalogue): Line {
-  const worn = (studio.looks.slots ?? []).filter((slot) => !NO_CLOTHES.includes(slot))
-  const pieces = worn.map((slot) => {
-    const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
-    return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
-  })
-  return [
-    `My ${new Intl.ListFormat('en-GB').format(pieces)}. Do you like it?`,
-    `我穿着${new Intl.ListFormat('zh').format(pieces)}。好看吗？`,
-  ]
-}
-
-const ideas = (moves: readonly { readonly label: string }[]): Line => {
-  const named = moves.map(({ label }) => `“${label}”`)
-  return [
-    `Lots! Try ${named.join(', ')}, or look at my menus below.`,
-    `很多呀！试试${named.join('')}，或者看看下面的菜单。`,
-  ]
-}
+const wornIn = ({ studio, current, textures }: MenuCatalogue): readonly string[] =>
+  (studio.looks.slots ?? [])
+    .filter((slot) => !NO_CLOTHES.includes(slot))
+    .map((slot) => {
+      const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
+      return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
+    })

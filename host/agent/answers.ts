@@ -2,13 +2,14 @@ import { answersOf, type Line } from '../mind/read-examples'
 
 /**
  * Her answer to talk about a topic, another one than those `told` if she has any. A kind of topic without answers has
- * those of its topic, and a topic without any is listened to.
+ * those of its topic. What is only told is answered by what she feels at it.
  */
-export function answerTo(topic: string, told = ''): Line {
-  const answers = answersOf('talk')
-  const [lines] = [topic, topic.split(' ')[0], 'news']
-    .map((about) => answers[`chat ${about}`] ?? [])
-    .filter(({ length }) => length > 0)
+export function answerTo(topic: string, told: string, feeling: string): Line {
+  const talk = answersOf('talk')
+  const [lines] = [
+    answersOf('listening')[feeling],
+    ...[topic, topic.split(' ')[0], 'news'].map((about) => talk[`chat ${about}`]),
+  ].filter((found) => found?.length > 0)
   const fresh = lines.filter((line) => !line.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)
 }

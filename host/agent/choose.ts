@@ -66,6 +66,10 @@ export async function faceFor(line: string): Promise<ExpressionName> {
   return likeliest(await chancesOf(line, 'faces', new Map(faces)))[0] as ExpressionName
 }
 
+/** What she feels at what she is told, by the name of its face. */
+export const feelingAt = async (line: string): Promise<string> =>
+  likeliest(await chancesOf(line, 'listening'))[0]
+
 /** Whether a line asks for a pose of the library, besides all else that may be meant by it. */
 export async function isPose(line: string): Promise<boolean> {
   const [pose, chance] = likeliest(await chancesOf(line, 'poses'))

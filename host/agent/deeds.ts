@@ -21,8 +21,6 @@ const SIDES: readonly (readonly [position: string, words: RegExp])[] = [
   ['right', /\bright\b|右/i],
 ]
 
-const IT = /\b(?:it|them|those|that)\b/i
-
 /** What an order comes to; nothing when she can't. */
 export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
   const { tool, line } = order
@@ -73,14 +71,11 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
     case 'stop':
       return [command(tool, { action: 'stop' })]
     case 'rest':
-    case 'wake': {
-      const last = lastWish(situation)?.deeds.at(-1)?.tool
-      // "Let it down again", after her hair.
-      if (last === 'look' && IT.test(line)) return [inWords('look', 'look', line)]
+    case 'wake':
       // "Back to normal", after she has come closer.
-      if (last === 'closer') return deedsOf({ tool: 'away', line }, situation)
+      if (lastWish(situation)?.deeds.at(-1)?.tool === 'closer')
+        return deedsOf({ tool: 'away', line }, situation)
       return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
-    }
     case 'drop':
       return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
     default:

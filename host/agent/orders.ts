@@ -199,7 +199,8 @@ function topicOf(talk: Chances): Pick<Part, 'topic' | 'isClear'> {
   const nameOf = (want: string) => want.split(' ')[1]
   const [about, chance] = likeliest(grouped(talk, nameOf))
   const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
-  return { topic: share > chance / 2 ? kind.replace('chat ', '') : about, isClear: chance > CLEAR }
+  if (chance < CLEAR) return { topic: 'news', isClear: false }
+  return { topic: share > chance / 2 ? kind.replace('chat ', '') : about, isClear: true }
 }
 
 function toolOf(want: string): Tool | 'talk' {

@@ -4,12 +4,14 @@ import { Mind } from './mind'
 import { examplesOf } from './read-examples'
 import { wantsOf } from './wants'
 
-/** Reads all examples once, ahead of the first who talks to her: it takes some seconds. */
+/** Reads all examples once, ahead of the first who talks to her: it takes a while. */
 const mind = await Mind.open()
-await wantsOf('hello')
-await knownBy('hello')
-for (const file of readdirSync(new URL('examples', import.meta.url))) {
-  const examples = examplesOf(file.replace('.txt', ''))
-  const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))
-  if (file !== 'wants.txt') await mind.chances('hello', { options, examples })
+for (const hello of ['hello', '你好']) {
+  await wantsOf(hello)
+  await knownBy(hello)
+  for (const file of readdirSync(new URL('examples', import.meta.url))) {
+    const examples = examplesOf(file.replace('.txt', ''))
+    const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))
+    if (!/^(?:wants|talk)\./.test(file)) await mind.chances(hello, { options, examples })
+  }
 }
