@@ -23,6 +23,9 @@ const UPRIGHT = 60
 /** A lower arm hangs (degrees). */
 const RAISED = 30
 
+const armIn = (side: WrittenSide): WrittenSide =>
+  Object.fromEntries(Object.entries(side).filter(([joint]) => ARM.includes(joint)))
+
 /** How a pose of hers looks as a whole. */
 type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
 
@@ -71,7 +74,7 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
     return OF_ARM.test(part) ? isGone || shoulder !== undefined : isElsewhere || hip !== undefined
   }
   // An arm that lay on her lap hangs once she is up.
-  const armOf = (side: (typeof SIDES)[number]): WrittenSide => {
+  const stayed = (side: (typeof SIDES)[number]): WrittenSide => {
     const lies = contacts.some(({ part, on }) => part === `${side}_hand` && LOW.test(on))
     return isElsewhere && lies ? {} : under.sides[side]
   }
@@ -84,21 +87,30 @@ export function laidOver(under: PosePart, over: PosePart): PosePart {
     head: { ...base.head, ...over.head },
     contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
     sides: {
-      left: limbs(armOf('left'), legFolded(over.sides.left, folded), isElsewhere),
-      right: limbs(armOf('right'), legFolded(over.sides.right, folded), isElsewhere),
+      left: limbs(stayed('left'), legFolded(over.sides.left, folded), isElsewhere),
+      right: limbs(stayed('right'), legFolded(over.sides.right, folded), isElsewhere),
     },
   }
 }
 
-/** Palms turn where her arms are, if those were told. */
+/** Palms turn and shoulders rise where her arms are, if those were told. */
 function turning(under: PosePart, over: PosePart): PosePart {
   if (!movesArms(under)) return { ...over, only: undefined }
   const { sides } = under
   const turned = (side: (typeof SIDES)[number]): WrittenSide => {
-    const { forearm, hand } = over.sides[side]
-    return sides[side].shoulder ? { forearm, hand } : {}
+    const { shoulder, forearm, hand } = over.sides[side]
+    const arm = armIn(sides[side])
+    if (!arm.shoulder) return {}
+    const { shrug = 0 } = shoulder ?? {}
+    return {
+      ...arm,
+      ...(forearm && { forearm }),
+      ...(hand && { hand }),
+      shoulder: { shrug, ...arm.shoulder },
+    }
   }
-  return { ...over, only: undefined, sides: { left: turned('left'), right: turned('right') } }
+  const kept = under.contacts?.filter(({ part }) => OF_ARM.test(part))
+  return { ...over, contacts: kept, only: undefined, sides: { left: turned('left'), right: turned('right') } }
 }
 
 function legFolded(side: WrittenSide, folded: (typeof FOLDED)[string]): WrittenSide {
@@ -117,7 +129,7 @@ function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
     const { shoulder, hip, knee = 0 } = sides[side]
     const { shoulder: out, hip: forwards, knee: bend = 0 } = over.sides[side]
     if (out && held.length > 0) {
-      const arm = Object.fromEntries(own.filter(([joint]) => ARM.includes(joint)))
+      const arm = armIn(sides[side])
       const dir = Math.max(shoulder?.dir ?? 0, out.dir ?? 0)
       return held.includes(side) ? { ...arm, shoulder: { ...shoulder, dir } } : {}
     }

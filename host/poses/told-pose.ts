@@ -94,6 +94,7 @@ const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }):
 /** One pose of all that was told, each thing on the side that its words name. */
 function joined(all: readonly Piece[]): ToldPose {
   const pieces = all.filter((piece) => !all.some((other) => explains(piece, other)))
+  const isSeated = pieces.some(({ part: { support = 'stand' } }) => support !== 'stand')
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { kind, part } = piece
@@ -111,7 +112,10 @@ function joined(all: readonly Piece[]): ToldPose {
       part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
     if (isFace) return { kind, name: null, part: { face: part.face, sides: NOTHING } }
     const name = kind === 'pose' ? piece.name : null
-    return { kind, name, part: kind === 'part' ? onSide(part, words) : withSide(part, words) }
+    const { support, ...rest } = part
+    // One foot up on a chair isn't one to stand on.
+    const own = support === 'stand' && isSeated && movesLegs(part) ? rest : part
+    return { kind, name, part: kind === 'part' ? onSide(own, words) : withSide(own, words) }
   })
   // What is described goes over what is named, in whichever order they are said.
   const rank = ({ kind, part }: (typeof told)[number]) =>
