@@ -37,6 +37,8 @@ export function paint(page: Page, now: number, tick: Tick): void {
   const avatar = page.avatar!
   const { reduce } = page
   const begun = performance.now()
+  // At rest the last frame is long ago: her head would turn by all of that time at once.
+  if (tick.asked && avatar.lastFrameAt) avatar.lastFrameAt = Math.max(avatar.lastFrameAt, now - tick.vsync)
   if (avatar.options) avatar.options.feet = FEET_STAND
   avatar.onDarkStage = page.dark
   avatar.prepareMotionFrame(now, reduce)

@@ -22,6 +22,8 @@ export interface Tick extends Cadence {
   readonly vsync: number
   /** The message list is scrolling. */
   readonly busy: boolean
+  /** Something has changed: this frame comes for that. */
+  readonly asked: boolean
 }
 
 export interface FrameLoopHost {
@@ -150,8 +152,9 @@ export class FrameLoop {
     const fps = busy ? Math.min(cadence.fps, BUSY_FPS) : cadence.fps
     const due = frameDue(now, this.lastFrame, fps, vsync / 2)
     if (due === null) return fps
+    const asked = this.lastFrame === 0
     this.lastFrame = due
-    host.draw(now, { ...cadence, fps, vsync, busy })
+    host.draw(now, { ...cadence, fps, vsync, busy, asked })
     return fps
   }
 }

@@ -190,7 +190,8 @@ export class MoodDirector {
     this.played = false
     this.next = this.host.now() + (this.plan.takesIn ?? 0)
     this.planAmbient(this.host.now())
-    this.host.schedule()
+    // She turns to the user, or away: at rest the next frame is long in coming.
+    this.host.repaint()
   }
 
   /** `after` is how long she is left alone before a nap, ms; anything but a positive number keeps it. */

@@ -1,4 +1,4 @@
-import { approach } from '../../skeleton/easing'
+import { approach, clamp } from '../../skeleton/easing'
 import { besideSpeech, SpeechPresence } from '../../skeleton/speech-presence'
 import { addChannels, type ChannelWeights, type FaceWeights } from './face-channels'
 import {
@@ -145,7 +145,8 @@ export class FaceDirector {
     const mood = { smile: 0, sad: 0, surprise: 0, anger: 0 }
     let presence = 0
     for (const [name, felt] of this.levels) {
-      ease(felt, name, name === leading, now, step)
+      // One that has only just been asked for doesn't begin at the frame before, which at rest is long ago.
+      ease(felt, name, name === leading, now, clamp(now - felt.start, 0, step))
       if (name !== leading && felt.level < GONE) {
         this.levels.delete(name)
         continue

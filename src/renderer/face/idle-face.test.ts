@@ -29,11 +29,19 @@ describe('AvatarIdleFace', () => {
     const face = configured([lick])
     face.frame(7500)
     expect(face.frame(7950).channels.tongueOut).toBe(1)
+    face.frame(7960, { quiet: true })
     expect(face.frame(8000, { quiet: true }).channels.tongueOut).toBeLessThan(0.6)
     for (let now = 8020; now <= 20_000; now += 20) face.frame(now, { quiet: true })
     expect(face.active).toBe(false)
     expect(face.frame(23_980).active).toBe(false)
     expect(face.frame(24_000).active).toBe(true)
+  })
+
+  it('begins to fade with the frame in which something else comes, however long ago the last one was', () => {
+    const face = configured([lick])
+    face.frame(7500)
+    const { tongueOut } = face.frame(7850).channels
+    expect(face.frame(7950, { quiet: true }).channels.tongueOut).toBeGreaterThan(0.8 * tongueOut)
   })
 
   it('beats what is meant to beat', () => {

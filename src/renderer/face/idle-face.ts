@@ -31,6 +31,8 @@ export interface IdleFaceFrame {
 const NOTHING: IdleFaceFrame = Object.freeze({ channels: Object.freeze({}), active: false })
 
 const LONGEST_STEP = 100 // ms
+/** A fade begins with the frame that asks for it: at rest the one before is long ago, and her head would jump. */
+const FIRST_STEP = 1000 / 60
 const SETTLED = 4 // seconds that the face must have been free before a gesture
 const FADE = Object.freeze({ out: 90, in: 60 }) // time constants, ms
 const GONE = 0.01
@@ -42,6 +44,7 @@ export class AvatarIdleFace {
   private running: { readonly gesture: IdleGesture; readonly start: number } | null = null
   private lastId: string | null = null
   private gain = 0
+  private wasQuiet = false
   private lastFrame: number | null = null
   private next = Number.POSITIVE_INFINITY
 
@@ -67,8 +70,10 @@ export class AvatarIdleFace {
   frame(now: number, { quiet = false }: { quiet?: boolean } = {}): IdleFaceFrame {
     const { spec } = this
     if (!spec) return NOTHING
-    const step = Math.min(LONGEST_STEP, Math.max(0, now - (this.lastFrame ?? now)))
+    const longest = quiet === this.wasQuiet ? LONGEST_STEP : FIRST_STEP
+    const step = Math.min(longest, Math.max(0, now - (this.lastFrame ?? now)))
     this.lastFrame = now
+    this.wasQuiet = quiet
 
     if (quiet) this.next = Math.max(this.next, now + 1000 * Math.min(SETTLED, spec.every[0]))
     else if (!this.running && now >= this.next) this.start(spec, now)
