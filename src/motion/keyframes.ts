@@ -1,5 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { blendBones } from '../options/avatar3d-pose-transition'
+import { clamp } from '../skeleton/easing'
 import { type Frame, type FrameSource, type Frames, mixShear, type OwnFrame } from '../skeleton/frames'
 import { curveQ, curveV } from '../skeleton/joint-curves'
 import { blendsJointed, jointedBlend, jointedCurve } from '../skeleton/jointed-blend'
@@ -26,6 +27,9 @@ export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: numb
   })
 }
 
+/** Of the way between two keyframes: nearer, it is the keyframe. */
+const ON_KEY = 1e-6
+
 /**
  * The clip between its keyframes, on a curve through the four around `seconds`, so that it keeps its
  * speed through each keyframe at any display rate.
@@ -39,6 +43,9 @@ export function sampleClip(
 ): Frames {
   const last = clip.frames.length - 1
   const position = seconds * clip.fps
+  const nearest = Math.round(position)
+  // What looks ahead asks for every so manieth keyframe, but for what rounding takes off it.
+  if (Math.abs(position - nearest) < ON_KEY) return read(clamp(nearest, 0, last))
   const i = Math.min(last, Math.max(0, Math.floor(position)))
   const t = position - i
   if (t <= 0 || i === last) return read(i)
