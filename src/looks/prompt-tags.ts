@@ -30,7 +30,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
-  elegant: /elegant|classy|chic|formal|sophisticat|luxur|graceful|优雅|正式|高级/i,
+  elegant: /elegant|classy|chic|formal|sophisticat|luxur|graceful|wedding|婚礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|run|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|couch|sofa|loung|沙发|休闲|周末|日常/i,
