@@ -1,7 +1,8 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
+import { pointing } from './fit-part'
 import { type Known, knownBy } from './known'
-import { laidOver, movesArms, movesLegs, pointing, tellsBody } from './lay-over'
+import { laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
 import type { PosePart } from './read-poses'
 
@@ -14,8 +15,19 @@ export interface ToldPose {
   readonly pieces: number
 }
 
-/** From these chances on something is taken for meant: a line, a piece of one, one without its manner, and something that is no pose at all. */
-const CHANCE = Object.freeze({ line: 0.33, piece: 0.3, named: 0.8, other: 0.8, sure: 0.9, unsure: 0.6 })
+/** From these chances on something is taken for meant. */
+const CHANCE = Object.freeze({
+  line: 0.33,
+  piece: 0.3,
+  /** A piece that is kept where the whole line is known. */
+  sure: 0.6,
+  /** A whole line against its pieces. */
+  whole: 0.9,
+  /** A line without its manner. */
+  named: 0.8,
+  /** That it is about something else. */
+  other: 0.8,
+})
 /** How much of a line has to mean something, by its letters. */
 const UNDERSTOOD = 0.5
 
@@ -51,9 +63,9 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   if (named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
   const pieces = await piecesIn(line.split(NEXT))
   const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
-  const sure = known.filter(({ chance }) => chance > CHANCE.unsure)
+  const sure = known.filter(({ chance }) => chance > CHANCE.sure)
   // Of a pose that all words together name, some alone may seem to say something else.
-  if (whole && whole.chance > CHANCE.sure && sure.length < pieces.length) {
+  if (whole && whole.chance > CHANCE.whole && sure.length < pieces.length) {
     const isNamed = sure.some(({ name }) => name === whole.name)
     return joined(isNamed ? sure : [{ ...whole, words: line }])
   }
@@ -76,7 +88,7 @@ async function piecesIn(parts: readonly string[]): Promise<readonly Piece[]> {
   }
   const words = parts[0].trim()
   const [whole, plain] = [await knownBy(words), await knownBy(words.replace(MANNER, ''))]
-  const known = !whole || (plain?.isSaid && whole.chance < CHANCE.sure) ? plain : whole
+  const known = !whole || (plain?.isSaid && whole.chance < CHANCE.whole) ? plain : whole
   return [{ ...(known ?? UNKNOWN), words }, ...(await piecesIn(parts.slice(2)))]
 }
 
