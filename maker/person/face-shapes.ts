@@ -1,5 +1,5 @@
 import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
-import type { Vec3 } from '../forms/vec3'
+import { scale, type Vec3 } from '../forms/vec3'
 import { SurfaceFill } from '../mesh/surface-fill'
 import { EYE_ROWS, isUpperLid, isUpperLip, type LidPose, lidShare, lipShare, POCKET_ROWS } from './face-rings'
 import type { HeadField } from './head-field'
@@ -25,6 +25,11 @@ export interface FaceMove {
   readonly lips?: (share: number, upper: boolean) => Vec3
   /** How much of the upper and of the lower lip's red is rolled into the mouth, 0..1. */
   readonly roll?: readonly [upper: number, lower: number]
+  /**
+   * Where along the mouth her lips do so, from -1 in her right corner to 1 in her left one, and how far to each side.
+   * All along it unless given.
+   */
+  readonly lipsAt?: readonly [middle: number, reach: number]
   readonly lids?: LidPose
   /** Where the brow goes: at even steps from its inner end to its outer one. */
   readonly brow?: readonly Vec3[]
@@ -179,9 +184,11 @@ export class FaceShapes {
     if (move.lips || move.roll) {
       marks.forEach((mark, v) => {
         const lip = this.#lip(v)
-        if (lip && move.lips) offsets.set(sided(move.lips(lip.share, lip.upper), mark.side), v * 3)
+        const here = lip ? besideOf(move.lipsAt, mark.side * lip.share) : 0
+        if (lip && move.lips)
+          offsets.set(scale(sided(move.lips(lip.share, lip.upper), mark.side), here), v * 3)
         if (mark.part === 'mouth' && lip && move.roll) {
-          const share = move.roll[lip.upper ? 0 : 1]
+          const share = here * move.roll[lip.upper ? 0 : 1]
           const rim = this.#rim.get(rimKey(mark))!
           for (let k = 0; k < 3; k++)
             offsets[v * 3 + k]! += share * (positions[rim * 3 + k]! - positions[v * 3 + k]!)
@@ -296,6 +303,10 @@ export class FaceShapes {
     return smoothstep(isUpperLid(column) ? 1.5 : 1, 8.5 - 3 * corner, EYE_ROWS[row]!)
   }
 }
+
+/** How much of what the lips do reaches a place along the mouth. */
+const besideOf = (at: FaceMove['lipsAt'], place: number): number =>
+  at ? Math.exp(-(((place - at[0]) / at[1]) ** 2)) : 1
 
 const rimKey = ({ column, side }: HeadMark) => `${column},${side}`
 

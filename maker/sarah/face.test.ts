@@ -7,7 +7,7 @@ import type { Vec3 } from '../forms/vec3'
 import { bodyField } from '../person/body-field'
 import { lashes, lashRoots } from '../person/eyes'
 import { headUvs } from '../person/face-paint'
-import { EYE_ROWS, isUpperLid, LID_POINTS } from '../person/face-rings'
+import { EYE_ROWS, isUpperLid, LID_POINTS, LIP_POINTS, MOUTH_ROWS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
 import { type HeadField, headField } from '../person/head-field'
 import { type HeadMesh, headMesh } from '../person/head-mesh'
@@ -214,6 +214,18 @@ test.each(['Mth.Sml.Tng.1', 'viseme_TH'])(
     expect(through).toEqual([])
   },
 )
+
+test('she puts her tongue out over all of her lower lip', () => {
+  const parts = mouthParts(MOUTH, face)
+  const weights = [['Mth.Sml.Tng.1', 0.6]] as const
+  const inside = shaped(weights, parts.mesh.positions, parts.shapes)
+  const depths = inside.filter((_, i) => i % 3 === 2)
+  const tip = depths.indexOf(Math.max(...depths))
+  const border = mesh.marks.findIndex(
+    ({ part, row, column }) => part === 'mouth' && MOUTH_ROWS[row] === 1 && column === 2 * LIP_POINTS,
+  )
+  expect(inside[tip * 3 + 1]).toBeLessThan(shaped(weights)[border * 3 + 1]!)
+})
 
 /** How far the points lie before the front of the face, at most; where it is open, they may be seen. Millimetres. */
 function deepestOutside(points: Float64Array, skin: Float64Array): number {

@@ -92,17 +92,11 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, tongue: [0, -12, 0], lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
-  // Her looks and clips only ever hint at it, pondering: so it is pursed aside, under one raised brow.
+  // Her looks and clips only ever hint at it, pondering: so one brow goes up with it.
   mouthPucker: {
     wornAt: 0.42,
-    with: {
-      browOuterUpLeft: 0.75,
-      browDownRight: 0.5,
-      eyeSquintRight: 0.8,
-      mouthStretchRight: 1.8,
-      mouthFrownLeft: 0.7,
-    },
-    lips: lips([-5.5, -0.5, 2.6], [0, 0.1, 4], [0, -0.1, 3.8]),
+    with: { browOuterUpLeft: 0.87, browDownRight: 0.5 },
+    lips: lips([-6.5, -0.5, 3], [0, 0.1, 4.7], [0, -0.1, 4.4]),
   },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 0.5, 0.2], [0, 0.7, -0.8]) },
   tongueOut: { jaw: 10, tongue: [0, -5, 36], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },

@@ -49,17 +49,19 @@ export const FEELINGS = {
   },
   'Mth.BitLi-1': {
     wornAt: 0.5,
-    with: { mouthSmileLeft: 0.3 },
-    teeth: 4,
-    roll: [0, 0.3],
-    // Parted in the middle alone, over two teeth that hold her lip: any wider, it is a nervous grin.
-    lips: lips([-1, 0, 0], [0, 2.6, 0.8], [0, 0.4, -3], 1.6, 2.6),
+    with: { mouthSmileLeft: 0.2 },
+    teeth: 5.4,
+    // At one side alone, drawn in under her teeth: any wider, it is a nervous grin.
+    lipsAt: [0.3, 0.44],
+    roll: [0, 0.75],
+    lips: lips([0, 0, 0], [0, 4, 0.8], [0, 0.6, -3.8], 1.6, 0.3),
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
-    jaw: 6,
-    tongue: [0, -6, 35],
-    lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 1.4),
+    jaw: 12,
+    tongue: [0, -14, 64],
+    // Her lower lip makes way: shapes go straight, and her tongue would come out through it.
+    lips: lips([2, 2.4, -1.4], [0, -1, 0], [0, -7.5, -4.5], 2, 1.4),
   },
   'Mth.Op-2': {
     wornAt: 0.3,

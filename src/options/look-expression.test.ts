@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { FaceDirector } from '../renderer/face/face-director'
-import { expressionChoices, idleBesideLook, strengthOf, wearExpression } from './look-expression'
+import { expressionChoices, glanceOf, idleBesideLook, strengthOf, wearExpression } from './look-expression'
 
 const preset = (id: string) => expressionChoices.find((choice) => choice.id === id)
 const NOTHING = { channels: {}, presence: 0 }
@@ -52,4 +52,12 @@ it('keeps idle smiles and panting off the face of a look, and lets her breathe',
   expect(idleBesideLook(gesture, 'sad')).toEqual({ bodyBreath: 0.9 })
   expect(idleBesideLook(gesture, 'neutral')).toEqual(gesture)
   expect(idleBesideLook(gesture, undefined)).toEqual(gesture)
+})
+
+it('has her eyes up and aside in thought, as far as the look is worn and nothing she feels or says is there', () => {
+  const { x = 0, y = 0 } = glanceOf({ expression: 'thoughtful' }, 0) ?? {}
+  expect(Math.min(x, y)).toBeGreaterThan(0.2)
+  expect(glanceOf({ expression: 'thoughtful', expressionStrength: '0.35' }, 0)?.x).toBeCloseTo(x / 2)
+  expect(glanceOf({ expression: 'thoughtful' }, 1)).toEqual({ x: 0, y: 0 })
+  expect(glanceOf({ expression: 'sad' }, 0)).toBeUndefined()
 })

@@ -3,6 +3,7 @@ import type { FeltExpression } from '../renderer/slots'
 import { ramp, unit } from '../skeleton/easing'
 import { besideSpeech } from '../skeleton/speech-presence'
 import type { ExpressionChoice } from './character-library'
+import type { LookSelection } from './look-selection'
 
 /** The expressions that every character may offer whose face can show them. */
 export const expressionChoices: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([
@@ -99,6 +100,28 @@ export const blinkOf = (weights: ReadonlyMap<string, number>): number =>
 /** How strongly a look wants its expression, 0 to 1. */
 export const strengthOf = (asked: string | undefined): number =>
   unit(asked === undefined ? USUAL_STRENGTH : Number(asked))
+
+/** Expressions whose eyes leave the viewer, and for where: fractions of the distance, to the right and up. */
+const GLANCES: ReadonlyMap<string, Glance> = new Map([['thoughtful', { x: 0.34, y: 0.3 }]])
+
+interface Glance {
+  readonly x: number
+  readonly y: number
+}
+
+/**
+ * Where a look's expression takes her eyes off the viewer, if anywhere. What she feels or says is for whoever watches:
+ * the more it is `present`, 0 to 1, the more she looks at them.
+ */
+export function glanceOf(
+  { expression, expressionStrength }: LookSelection,
+  present: number,
+): Glance | undefined {
+  const glance = GLANCES.get(expression ?? '')
+  if (!glance) return undefined
+  const size = Math.min(1, strengthOf(expressionStrength) / USUAL_STRENGTH) * (1 - unit(present))
+  return { x: glance.x * size, y: glance.y * size }
+}
 
 /**
  * Lays a look's expression over the moods in `weights`. What she feels is never erased and, the more

@@ -1,5 +1,5 @@
 import { standsNaturally } from '../options/artist-gate'
-import { idleBesideLook } from '../options/look-expression'
+import { glanceOf, idleBesideLook } from '../options/look-expression'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { gestureRate } from '../renderer/face/gesture-rate'
 import { parseIdleFace } from '../renderer/face/idle-face'
@@ -99,12 +99,13 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   const gesture = idleFace(page, avatar, now, busy || page.feels || shows)
   const idle = page.shiftedWeight.follow(gesture, now, !busy && standsNaturally(avatar))
   const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
+  const expression = frameExpression(clip, felt, mood, idle)
   return {
     ...voice,
-    ...gaze(page, avatar),
+    ...gaze(page, avatar, talks ? 1 : expression.presence),
     reduce,
     breathe: breathing(now),
-    expression: frameExpression(clip, felt, mood, idle),
+    expression,
     fitContent: true,
     stableFitContent: true,
   }
@@ -124,12 +125,19 @@ function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
   return idleBesideLook(channels, avatar.options?.selection.expression)
 }
 
-/** She looks at whoever watches or, while they write, down at the message below her. */
+/**
+ * She looks at whoever watches or, while they write, down at the message below her. Her look's own face may take her eyes
+ * elsewhere, as far as nothing she feels or says is `present`.
+ */
 function gaze(
   page: Page,
   avatar: Avatar3D,
-): Pick<FrameState, 'gaze' | 'audienceContact' | 'cameraFocus' | 'lookTarget'> {
-  if (page.moods.mood !== 'listen') return { gaze: AHEAD, audienceContact: true }
+  present: number,
+): Pick<FrameState, 'gaze' | 'audienceContact' | 'cameraFocus' | 'lookTarget' | 'look'> {
+  if (page.moods.mood !== 'listen') {
+    const look = glanceOf(avatar.options?.selection ?? {}, present)
+    return { gaze: AHEAD, audienceContact: true, look }
+  }
   return { gaze: AHEAD, audienceContact: false, cameraFocus: true, lookTarget: belowCamera(avatar) }
 }
 

@@ -25,7 +25,7 @@ function withTalk(state: FrameState, { head, torso, look, brow }: TalkOutput): F
     ...state,
     head: { yaw: yaw + head.yaw, pitch: pitch + nod, roll: roll + head.roll },
     torso,
-    look,
+    look: state.look ? { x: state.look.x + look.x, y: state.look.y + look.y } : look,
     brow: (state.brow ?? 0) + brow,
   }
 }
