@@ -278,8 +278,9 @@ export const NAP: ClipOf<Act> = {
       [17.5, ASLEEP],
       [19, { head: { pitch: 29, tilt: -33 }, spine: { pitch: 63 } }],
       [28, ASLEEP],
-      [29, { ...ASLEEP, head: { pitch: 21, tilt: -27, follow: 0.7 } }],
-      [29.5, { handL: TURNS_OVER, fingersL: null }],
+      // Her hand has turned over and bears her before she comes up.
+      [28.8, { handL: TURNS_OVER, fingersL: null }],
+      [29, { ...ASLEEP, ...LEANING, head: { pitch: 21, tilt: -27, follow: 0.7 } }],
       [29.6, TIPPING],
       [29.65, { handR: IN_FRONT, fingersR: null }],
       [30.1, { ...ASIDE, ...LEANING }],

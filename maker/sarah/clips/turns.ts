@@ -103,7 +103,18 @@ const AWAY: Beat = {
   head: { turn: -2, tilt: 7, pitch: -1 },
 }
 
-/** She turns away and looks back over her shoulder, and stays like that. */
+/** How long she takes to turn away, and until she has turned back, seconds. */
+const ASIDE = { turns: 1.95, lasts: 5 }
+
+/** Her feet on her way round, and the same way back at the end. */
+const STEPS_ASIDE: Beats = [
+  ...step('footL', 0.6, 0, 60),
+  ...step('footR', 1.05, 0, 96),
+  ...step('footL', 1.5, 60, 120),
+  ...step('footR', 1.9, 96, 120),
+]
+
+/** She turns away, looks back over her shoulder for a second, and turns back under her eyes. */
 export const LOOK_BACK: ClipOf<Act> = {
   id: 'look-over-shoulder',
   label: 'Look over the shoulder',
@@ -111,10 +122,11 @@ export const LOOK_BACK: ClipOf<Act> = {
   aliases: ['look over your shoulder', 'look back', '回头看'],
   face: { smile: 0.6 },
   motion: {
-    seconds: 3,
+    seconds: ASIDE.lasts,
     beats: [
+      ...STEPS_ASIDE,
+      ...STEPS_ASIDE.map(([at, beat]) => [ASIDE.lasts - at, beat] as const),
       [0.15, { body: { turn: 0, x: -2, y: 0 }, head: { turn: 0 } }],
-      ...step('footL', 0.6, 0, 60),
       [
         0.6,
         {
@@ -123,23 +135,40 @@ export const LOOK_BACK: ClipOf<Act> = {
           head: { turn: 62, pitch: 2 },
         },
       ],
-      ...step('footR', 1.05, 0, 96),
       [1.05, { body: { turn: 82, x: 0 }, head: { turn: 92 } }],
-      ...step('footL', 1.5, 60, 120),
       [1.5, { body: { turn: 112 }, spine: { turn: 0 }, head: { turn: 84 } }],
-      ...step('footR', 1.9, 96, 120),
       [
-        1.95,
+        ASIDE.turns,
         {
           body: { turn: 120, ...TALL.body },
           spine: { turn: -16, ...TALL.spine },
           head: { turn: 36, tilt: 4, pitch: 0 },
         },
       ],
-      // Said at the very end, or she would be on her way back by then.
-      [3, { ...AWAY, ...stands('footL', 120), ...stands('footR', 120) }],
+      [2.5, AWAY],
+      [ASIDE.lasts - ASIDE.turns, AWAY],
+      [3.5, { body: { turn: 112 }, spine: { turn: -22 } }],
+      [3.95, { body: { turn: 82, x: 0 }, spine: { turn: -16 }, armR: { tilt: -4 } }],
+      [
+        4.4,
+        {
+          body: { turn: 38, x: 1, ...TALL.body },
+          spine: { turn: -6, ...TALL.spine },
+          head: { tilt: 3 },
+          armR: { tilt: -4 },
+        },
+      ],
+      [
+        4.85,
+        {
+          body: { turn: 0, x: -2, y: 0 },
+          spine: { turn: 0 },
+          head: { turn: 0, tilt: 0, pitch: 0 },
+          armR: { tilt: 0 },
+        },
+      ],
     ],
-    layers: [alive({ seconds: 3, breaths: 1 })],
+    layers: [alive({ seconds: ASIDE.lasts, breaths: 1 })],
   },
 }
 
