@@ -26,6 +26,15 @@ export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<n
   liftFoot(posed, angles, 'r', Math.max(right, together * left))
 }
 
+/** Bends her legs until her feet, which bear nothing, are down on the floor. In place. */
+export function setFeetDown(posed: PosedBody, angles: JointAngles): void {
+  // A bend goes straight where a foot goes round: the second one makes up for that.
+  for (const side of [...SIDES, ...SIDES]) {
+    posed.set(angles)
+    liftFoot(posed, angles, side, -heightOf(posed, side))
+  }
+}
+
 /** How often a leg is bent towards the place of its foot, joint by joint. */
 const ROUNDS = 20
 

@@ -58,7 +58,7 @@ interface Lean {
 }
 
 /** While she sits a foot goes over the floor so high (metres), once it is so fast (m/s): slower it may stay down. */
-const PASSES = Object.freeze({ high: 0.07, fast: 0.3 })
+const PASSES = Object.freeze({ high: 0.045, fast: 0.5 })
 
 /** At so many places of a way it is told how fast she is, and from either end on it takes so many until her feet are up. */
 const TOLD = Object.freeze({ places: 40, rising: 3 })

@@ -6,6 +6,7 @@ import { SIDES } from '../../skeleton/sides'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
+import { setFeetDown } from './free-foot'
 import {
   ahead,
   frontFoot,
@@ -160,6 +161,12 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
   if (on === 'seat') {
     if (!aside && lies(posed, low) === 'side')
       go('seat', partlyUp(posed, low, passing(PASSING.drawnUp, turn), ARM_FIRST))
+    if (aside) {
+      // Straight from beside her to before her, her feet would swing round high over the floor.
+      const begun = partlyUp(posed, stops[stops.length - 1].angles, passing(PASSING.drawnUp, turn), 0.5)
+      go('seat', begun, PASSING.besideHeels.hands)
+      setFeetDown(posed, stops[stops.length - 1].angles)
+    }
     pass('seat', PASSING.drawnUp)
     pass('feet', PASSING.lowered)
     pass('feet', PASSING.onOneHand)
