@@ -13,7 +13,7 @@ import { Unanswered } from './patience'
 import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
-import { holdBack } from './rig/hold-back'
+import { holdBack, holdClothesBack } from './rig/hold-back'
 import { bringIntoMetres } from './rig/in-metres'
 import { mendMesh } from './rig/mend-mesh'
 import { partMaterials } from './rig/part-materials'
@@ -208,6 +208,7 @@ function adoptModel(
   const library = readLibrary(gltf.parser.json.extras?.pellitonAvatar, (what) => {
     warn('3D library, left out:', what)
   })
+  holdClothesBack(model, library?.outfits)
   avatar.characterId = library?.characterId ?? null
   avatar.traits = traitsOf(avatar.characterId, library?.traits)
   return library

@@ -1,5 +1,7 @@
-import type { Mesh } from 'three'
+import type { Mesh, Object3D } from 'three'
+import type { Outfit } from '../../options/character-library'
 import { isSkin } from '../../options/surfaces'
+import { wearables } from '../../options/wardrobe-corrections'
 import { nameOf } from '../../skeleton/frames'
 import { materialsOf } from '../../skin/materials-of'
 
@@ -16,8 +18,23 @@ const LID = /blink/i
 export function holdBack(mesh: Mesh): void {
   const inMouth = IN_MOUTH.test(nameOf(mesh))
   const hasLids = Object.keys(mesh.morphTargetDictionary ?? {}).some((shape) => LID.test(shape))
-  for (const material of materialsOf(mesh)) {
-    if (!inMouth && (hasLids || !isSkin(material))) continue
+  if (inMouth || !hasLids) holdSteep(mesh, inMouth ? () => true : isSkin)
+}
+
+/**
+ * The same for all she wears, as one garment lies under the next: the waistband came through her shirt and her coat as
+ * dark specks, and the fold of a hem through its own edge.
+ */
+export function holdClothesBack(model: Object3D, outfits: readonly Outfit[] | undefined): void {
+  const worn = new Set(wearables(outfits).flatMap(({ nodes }) => nodes))
+  model.traverse((node) => {
+    // A garment of several materials is a group of meshes.
+    if (worn.has(nameOf(node))) node.traverse((part) => holdSteep(part, () => true))
+  })
+}
+
+function holdSteep(node: Object3D, which: typeof isSkin): void {
+  for (const material of materialsOf(node).filter(which)) {
     material.polygonOffset = true
     material.polygonOffsetFactor = 1
   }
