@@ -106,6 +106,8 @@ type Answer = Pick<BodyIntent, 'kind' | 'target' | 'another' | 'follows'>
 
 /** What a short sentence means while a look or a pose is on show, or after what she has just done. */
 function answerTo({ preview, latest }: IntentContext, sentence: string): Answer | null {
+  // "Why did you take it off?"
+  if (asksAboutHer(sentence)) return null
   // "I love that, save it" is more than an opinion.
   if (preview && SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
     return { kind: 'save', target: savedBy(sentence) ?? preview }

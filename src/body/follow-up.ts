@@ -2,6 +2,7 @@ import { oneOf, phrases } from '../companion/phrases'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
 import type { Deed } from './deeds'
+import { conceptsOf } from './pose-concepts'
 import { namesManner } from './pose-manners'
 
 /** What she has done lately, as far as a line may still be about it. */
@@ -67,6 +68,9 @@ export function followUp(sentence: string, { latest, moves = [] }: Lately): Foll
   if (former && latest === 'motion') return again(moves.at(former.index ?? -2))
   if (former && latest !== 'photo') return { kind: 'back', follows: true, ...former }
   if (latest === 'motion' && FURTHER.test(sentence)) return again(moves.at(-1))
+  // "No, on a chair", of the way in which she sits.
+  if (latest === 'pose' && /^(?:no|不)\b/i.test(sentence) && conceptsOf(sentence).length > 0)
+    return { kind: 'pose', follows: true }
   if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
   const [, ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
   return namesManner(ways.find(Boolean) ?? '') ? { kind: latest, follows: true, another: true } : null

@@ -24,7 +24,9 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
-  const latest = ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose')
+  const ofClothes = ON_AGAIN.test(prompt) ? deeds.latest('look') : null
+  const latest =
+    ofClothes ?? (ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose'))
   const run = deeds.recent(host.now())
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)

@@ -21,6 +21,9 @@ export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequ
 export const asksToHoldPose = (line: string): boolean => HOLDS.test(line)
 
 const HOLDS = phrases(
-  '(?:hold|holding|stay in) (?:that|this|the|your) (?:pose|position)',
+  oneOf(
+    '(?:hold|holding|stay in) (?:that|this|the|your) (?:pose|position)',
+    '(?<=^(?:(?:ok|okay|now|please),? )*)(?:freeze|hold still|stay (?:still|like that))(?=[ .!]*(?:please)?[ .!]*$)',
+  ),
   '(?:保持|别动).{0,4}姿势',
 )

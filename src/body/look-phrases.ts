@@ -144,7 +144,7 @@ const LOOK_NOT = phrases(
     '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',
     'look (?:at|up|down|around|over|away|like|for|into|out)',
     'wear(?:ing)? (?:(?:me|him|her|us|them) )?(?:out|off|down)|thinking cap',
-    'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio|weight)',
+    'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio|weight|jazz|techno|tunes|records?|lights?|news|dinner|coffee|tea)',
     '(?:put on|wear) (?:an?|your) (?:[^ ]+ )?smile',
   ),
   '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕|眼睛|我(?:今天|昨天|刚才?)?(?:[穿戴买换]了|[穿戴]着)',

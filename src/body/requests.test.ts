@@ -95,6 +95,8 @@ describe('what a sentence asks of her', () => {
     ['我今天穿了新衣服', ''],
     ['switch to the dark theme', ''],
     ['put on some music', ''],
+    ['you changed your clothes!', ''],
+    ['why did you take it off?', ''],
     ['I bought a new dress', ''],
     ['i need new clothes for work', ''],
     ['tell me about the red dress in the movie', ''],

@@ -83,7 +83,8 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
     details: shares.flatMap(({ detail }) => detail ?? []),
     lacks: textOf(words, 'lack'),
     recolour: shares.some((share) => share.recolour),
-    back: shares.some((share) => share.back),
+    // "Not those, the silver ones" goes on.
+    back: textFor('on') === '' && shares.some((share) => share.back),
     cut: has('cut'),
     all: has('all'),
     isColour,

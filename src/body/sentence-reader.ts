@@ -10,7 +10,7 @@ import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
 import { type PlanContext, rulesPlan } from './rules-plan'
 import { sentenceOf } from './sentence'
-import { asksAboutHer } from './small-talk'
+import { isTalk } from './small-talk'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
@@ -63,7 +63,7 @@ export class SentenceReader {
     const { host } = this
     const sentence = sentenceOf(text)
     if (!host.rulo() || personalFeeling(text) || asksNothing(sentence) || picksOne(sentence)) return null
-    if (!isHers && (!mayBeAboutHer(text) || asksAboutHer(sentence) || asksForFace(sentence))) return null
+    if (!isHers && (!mayBeAboutHer(text) || isTalk(sentence) || asksForFace(sentence))) return null
     const { presets } = host.poseChoices()
     const decision = await host
       .decide({

@@ -34,7 +34,9 @@ const I_DO =
   "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)"
 const WEATHER = "it(?:'s| is| was) .*\\b(?:today|outside|out there|in here|tonight|than)"
 /** "My sister wore a red dress", "last night we sat by the lake". */
-const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, WEATHER)
+const YOU_DID =
+  "you(?:'re| are| were) wearing|you (?:(?:just|already|really) )?(?:changed|took|wore|kept|forgot|were|looked)"
+const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, WEATHER, YOU_DID)
 
 const PERSON =
   '(?:妈妈?|爸爸?|妹妹?|姐姐?|哥哥?|弟弟?|奶奶|爷爷|朋友|同事|老板|老师|同学|孩子|老公|老婆|邻居|狗|猫)'
@@ -96,3 +98,7 @@ export const asksWhatSheWears = (sentence: string): boolean => WORN.test(sentenc
 /** Whether a sentence asks about her, where an order would ask something of her. */
 export const asksAboutHer = (sentence: string): boolean =>
   QUESTION.test(sentence) || asksWhatSheWears(sentence)
+
+/** Whether a line is nothing but talk: praise, a story, a question about her, or a word that asks back. */
+export const isTalk = (sentence: string): boolean =>
+  asksAboutHer(sentence) || afterTalk(sentence) === '' || /^[\w']+\?$/.test(sentence)
