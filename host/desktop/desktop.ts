@@ -70,13 +70,13 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const field = tell.querySelector('input')!
     const line = spelledOut(field.value)
     field.value = ''
-    const move = async () => {
+    const move = async (whole = line) => {
       const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line))
       if (dressed) return dressed
       const action = walks.asked(line)
       const pose = !action || SITS.test(action) ? await take(line, 'strike') : null
       if (pose) return pose
-      const written = !action && (await take(line, 'write'))
+      const written = !action && (await take(whole, 'write'))
       if (written) return written
       // A line that she doesn't understand leaves her in her pose.
       if (!action) {
@@ -89,13 +89,14 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
       if (!posing?.posable || !wardrobe) return move()
-      const asked = walks.asked(line)
-      const isMove = asked !== null && !SITS.test(asked) && !POSES.test(line)
-      const { pose, changes, about } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
+      const action = walks.asked(line)
+      const isMove = action !== null && !SITS.test(action) && !POSES.test(line)
+      const { changes, ...asked } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
       // Turned round she keeps her pose; any other move ends it.
       if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
-      if (!changes) return (pose && (await take(pose, 'write'))) || move()
-      const answer = posing.change(changes, about)
+      if (asked.isPose) return (await take(asked.line, 'write')) ?? wardrobe.message
+      if (!changes) return move(asked.line)
+      const answer = posing.change(changes, asked.about)
       wardrobe.leavePose()
       return answer
     })()

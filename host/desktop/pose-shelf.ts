@@ -83,7 +83,7 @@ export class PoseShelf {
    * @param last What she was told before.
    */
   async asked(line: string, posture: Posture, last: string): Promise<AskedOfPose> {
-    if (!this.studio.supported()) return { about: '' }
+    if (!this.studio.supported()) return { line, isPose: false, about: line }
     this.current = this.written(posture)
     return write({ prompt: line, last, stands: posture.stands, ...this.changeable })
   }

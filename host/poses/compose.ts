@@ -73,8 +73,10 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
 
 /** What a line asks of her pose. */
 export interface AskedOfPose {
-  /** The pose that is to be written, with what the line takes from the one before it. */
-  readonly pose?: string
+  /** The line with what it takes from the one before it. */
+  readonly line: string
+  /** It asks for a pose that is to be written. */
+  readonly isPose: boolean
   /** Small changes to the one that she is in. */
   readonly changes?: readonly PoseChange[]
   /** What "a bit more" is about from now on. */
@@ -84,9 +86,9 @@ export interface AskedOfPose {
 /** @param last What she was told before. */
 export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promise<AskedOfPose> {
   const whole = inFull(line, last)
-  if (await asksForPose(whole, how)) return { pose: whole, about: whole }
-  const changes = await changesMeant(whole, last)
-  return { ...(changes && { changes }), about: last && !namesPart(whole) ? last : whole }
+  if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
+  const changes = (await changesMeant(whole, last)) ?? undefined
+  return { line: whole, isPose: false, changes, about: last && !namesPart(whole) ? last : whole }
 }
 
 /** Whether a line changes the pose that she is in. Else it tells another one. */

@@ -1,9 +1,9 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 
 const OTHER =
-  /^(?:(?:and|now|then|do|the|same|with|your|use) )*other(?: (?:one|hand|arm|foot|leg))?(?: (?:too|as well|instead))*$/
+  /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
 const IT = /^((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax) )(it|them)\b/
-const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?|head)\b/
+const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?|head|shoulder)\b/
 
 /** A line with what it takes from the one before it: "now the other one", "put it down". */
 export function inFull(line: string, last: string): string {
@@ -12,9 +12,12 @@ export function inFull(line: string, last: string): string {
   if (!limb) return line
   if (IT.test(wish))
     return wish.replace(IT, (_, verb, one) => `${verb}your ${one === 'it' ? limb : both(limb)}`)
-  if (!OTHER.test(wish)) return line
+  const [, side] = OTHER.exec(wish) ?? []
+  if (!side) return line
   // Without a word on it she used her right one.
-  if (!/\b(?:left|right)\b/.test(last)) return last.replace(limb, `left ${limb}`)
+  const [before] = /\b(?:left|right)\b/.exec(last) ?? []
+  if (!before) return side === 'right' ? last : last.replace(limb, `left ${limb}`)
+  if (side === before) return last
   return last.replace(/\b(?:left|right)\b/g, (side) => (side === 'left' ? 'right' : 'left'))
 }
 

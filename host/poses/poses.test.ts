@@ -194,8 +194,10 @@ it.each([
   ['raise your left arm', 'put it down', 'put your left arm down'],
   ['raise your left arm', 'tell me more', undefined],
 ])('after "%s" takes "%s" for "%s"', async (last, line, meant) => {
-  const { pose, changes } = await askedOfPose(line, { stands: true }, last)
-  expect(pose ?? changes?.map(({ what, side, amount }) => `${what} ${side} ${amount}`).join()).toBe(meant)
+  const { isPose, changes, ...asked } = await askedOfPose(line, { stands: true }, last)
+  expect(
+    isPose ? asked.line : changes?.map(({ what, side, amount }) => `${what} ${side} ${amount}`).join(),
+  ).toBe(meant)
 })
 
 it('leaves clothes, moves and talk to others', async () => {
@@ -207,5 +209,5 @@ it('leaves clothes, moves and talk to others', async () => {
     'my back hurts today',
   ]
   const asked = await Promise.all(lines.map((line) => askedOfPose(line, { stands: true })))
-  expect(asked.filter(({ pose, changes }) => pose ?? changes)).toEqual([])
+  expect(asked.filter(({ isPose, changes }) => isPose || changes)).toEqual([])
 })
