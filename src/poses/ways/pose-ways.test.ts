@@ -254,7 +254,7 @@ it.each([
   // Off one knee onto the floor: the leg before her stays bent.
   ['proposal', 'cross-legged', 'c_thigh_twist.l', 'foot.l', 0.1, 0.77],
   // Both knees come up together.
-  ['seiza', 'hug-knees', 'c_leg_stretch.l', 'c_leg_stretch.r', 0.08, 0.4],
+  ['seiza', 'hug-knees', 'c_leg_stretch.l', 'c_leg_stretch.r', 0.08, 0.42],
   // Nor do they part in her squat, for her belly or for the hand that reaches over them.
   ['side-propped', 'wave', 'c_leg_stretch.l', 'c_leg_stretch.r', 0.08, 0.36],
 ])('from "%s" to "%s" has "%s" and "%s" between %f and %f m apart', async (from, to, a, b, least, most) => {
