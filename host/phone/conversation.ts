@@ -62,7 +62,7 @@ export class Conversation {
   /** The commands that her page is carrying out. */
   private obeying = 0
   /** What her page answered last. */
-  private answered = ''
+  answered = ''
   /** The turn of the latest line that stopped her. */
   private stopped = 0
   /** Ends when her page has done the latest of what it was asked for. New clothes would cut a motion short. */

@@ -7,6 +7,7 @@ import { followFingers } from './gestures'
 import { Lines } from './lines'
 import { LookPictures } from './look-pictures'
 import { type Menu, menusOf, type Settings } from './menus'
+import { isLow, poseToldIn } from './posture'
 import { followScrolling } from './scrolling'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
@@ -33,6 +34,8 @@ let menus: readonly Menu[] = []
 let askedAt = Number.NEGATIVE_INFINITY
 /** Whether she is there, and how long a call has lasted. */
 let presence = 'arriving…'
+/** The pose of the library that she was last told to take, by a menu or in the chat. */
+let taken = ''
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
@@ -112,7 +115,15 @@ find('composer').addEventListener('submit', (event) => {
 
 function answer(text: string): void {
   settings.pose = '' // It may be about to change.
-  conversation.answer(text).catch((error: Error) => lines.add('note', error.message))
+  const before = conversation.answered
+  conversation
+    .answer(text)
+    .catch((error: Error) => lines.add('note', error.message))
+    .then(() => {
+      const { answered } = conversation
+      if (catalogue && answered !== before) taken = poseToldIn(answered, catalogue) ?? taken
+      makeRoom()
+    })
 }
 
 function keptSettings(): Settings {
@@ -286,6 +297,8 @@ const isUnderWay = (message: string) => message.endsWith('…')
 function refresh(): void {
   catalogue = stage.call<MenuCatalogue | null>('catalogue') ?? null
   menus = menusOf(stage, settings, catalogue, pictures)
+  taken = settings.pose || taken
+  makeRoom()
   void pictures.follow(catalogue?.studio.looks.mine.map(({ id }) => id) ?? [])
   // Tabs that stay keep the focus they may have.
   const tabs = find('tabs')
@@ -307,13 +320,18 @@ function tabOf(title: string, index: number): HTMLElement {
   return tab
 }
 
-/** Tells her page which part of the screen is free for her. */
+/**
+ * Tells her page which part of the screen is free for her. What fits in there is all of her as she stands: down on the
+ * floor or on a seat her head is far below the bar, which then counts as hers, and she is shown so much larger. Any
+ * nearer, her head would be cut off whenever she gets up by herself.
+ */
 function makeRoom(): void {
   const covered = !find('sheet').hidden
   for (const id of ['tabs', 'composer']) find(id).inert = covered
   const other = find(covered ? 'sheet' : 'talk')
   const { offsetLeft: left, offsetWidth: width } = find('stage')
-  const from = find('bar').offsetHeight / phone.clientHeight
+  const isDown = presence === 'napping' || (catalogue !== null && isLow(catalogue, taken))
+  const from = isDown && !conversation.calling ? 0 : find('bar').offsetHeight / phone.clientHeight
   // Held across, the phone has the chat beside her.
   const beside = other.offsetLeft
   const to = beside ? 1 : other.offsetTop / phone.clientHeight
@@ -355,6 +373,7 @@ function characters() {
 function status(text: string): void {
   presence = text
   showStatus()
+  makeRoom()
 }
 
 /** What is under way shows in its menu, and beside her name once that is closed. */
