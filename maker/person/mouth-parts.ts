@@ -56,7 +56,7 @@ const GAPS = {
 const TOOTH_WHITE: Vec3 = [1, 0.95, 0.87]
 /** The side ones, in what light comes through her cheeks: only darker, they would be grey. */
 const CHEEK_WHITE: Vec3 = [0.72, 0.54, 0.5]
-const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
+const TONGUE_TIP: Vec3 = [0.54, 0.135, 0.145]
 const GUMS: Vec3 = [0.5, 0.14, 0.13]
 /** The gums' ends, in the shade of her cheeks. */
 const CHEEK: Vec3 = [0.36, 0.09, 0.085]
