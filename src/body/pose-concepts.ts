@@ -101,7 +101,7 @@ export const CONCEPTS: readonly Concept[] = [
     'lean-back',
     'leaning back',
     '向后撑',
-    `lean(?:ing)? back on ${HER}(?:hands|arms)|legs (?:stretched )?out`,
+    `lean(?:ing)? back(?: on ${HER}(?:hands|arms))?|legs (?:stretched )?out`,
   ),
   concept(
     'heels',
