@@ -32,7 +32,7 @@ const OWN_DEED = new RegExp(
   [
     '^(?:(?:oh|well|so|ok|okay|wait|hold on|um+|sorry)\\b,? *)*',
     "(?:let me|i(?:'m| am| was|'ll| will)?(?: just)?(?: going to| gonna| about to| have to| need to| want to| better| had to)?)",
-    ' (?:sit|lie|lay|stand|kneel|put on|putting on|wear|change|get (?:up|changed|dressed)|take off|dress)\\b(?!.*\\b(?:you|your)\\b)',
+    ' (?:sit|lie|lay|stand|kneel|put on|putting on|wear|change|get (?:up|changed|dressed)|take off|dress)\\b(?!.*(?:\\b(?:you|your)\\b|[,;] ))',
     '|^我(?:想|要|得|先|准备|刚才?|正在?)*去?(?:坐|躺|站|跪|睡|穿|换)(?!.*你)',
   ].join(''),
   'i',
@@ -46,8 +46,14 @@ export const afterForbidding = (sentence: string): string =>
   sentence.replace(/^(?:please )?(?:don't|dont|do not) (?!.*\b(?:but|and)\b)[^,.;]+[,.;] *(?=\w)/i, '')
 
 /** "Keep your coat on". */
-export const KEEP_ON =
-  /^(?:(?:no|ok|okay|please|and|just)\b,? *)*(?:keep|leave) (?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\w-]+ ){0,2}[\w-]+) (?:on|in)(?: (?:please|for now|then))*[ .!]*$/i
+export const KEEP_ON = new RegExp(
+  [
+    '^(?:(?:no|ok|okay|please|and|just)\\b,? *)*(?:keep|leave) ',
+    `(?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\\w-]+ )?(?:${PIECE}|earrings|clothes|outfit|glasses))`,
+    ' (?:on|in)(?: (?:please|for now|then))*[ .!]*$',
+  ].join(''),
+  'i',
+)
 
 /** "I don't like it, change back" denies the look, not the way back. */
 export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i

@@ -139,6 +139,7 @@ describe('what a sentence asks of her', () => {
     ['不要坐下', ''],
     ['don’t just stand there, sit down', 'pose Sitting 1'],
     ['keep your coat on', 'consent no'],
+    ['keep the lights on', ''],
     ['x'.repeat(401), ''],
     ['save this outfit', 'save look'],
     // Changes
