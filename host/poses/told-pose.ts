@@ -41,6 +41,10 @@ const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|
 const NEXT =
   /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! it\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
+/** Arms that are this high, and as near to each other, are up the same way (degrees). */
+const RAISED = 110
+const ALIKE = 50
+
 const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
 
 interface Piece extends Known {
@@ -95,9 +99,25 @@ async function piecesIn(parts: readonly string[]): Promise<readonly Piece[]> {
 /** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
 function explains(piece: Piece, other: Piece): boolean {
   if (other.kind !== 'pose' || piece === other) return false
-  if (piece.kind === 'part') return [piece, other].every(({ part }) => part.contacts?.some(isAtHead))
+  if (piece.kind === 'part')
+    return (
+      [piece, other].every(({ part }) => part.contacts?.some(isAtHead)) || pointsLike(piece.part, other.part)
+    )
   if (piece.isSaid || !other.isSaid) return false
   return [movesArms, movesLegs].some((moves) => moves(piece.part) && moves(other.part))
+}
+
+/** Whether arms are only told to be about where a pose has them: "a heart with your arms over your head". */
+function pointsLike({ sides, contacts = [] }: PosePart, pose: PosePart): boolean {
+  const told = (['left', 'right'] as const).filter((side) => sides[side].shoulder)
+  return (
+    told.length > 0 &&
+    contacts.length === 0 &&
+    told.every((side) => {
+      const [a, b] = [sides[side], pose.sides[side]].map(({ shoulder }) => shoulder?.raise ?? 0)
+      return Math.min(a, b) > RAISED && Math.abs(a - b) < ALIKE
+    })
+  )
 }
 
 const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }): boolean =>
