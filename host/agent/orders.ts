@@ -41,20 +41,15 @@ export interface Heard {
   readonly topic: string
 }
 
-/** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
-const AND =
-  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) | (?=(?:after|before) you\b)|(?=[给跟]我[讲说]|陪我聊)/i
-/** Where a reason begins that nobody put a comma before: "clap for me i passed my test". */
-const REASON =
-  / (?=(?:i|i'm|i've|it's|its|we|we're|my|you look|you're|you've|because|cause|cos|so i|so we)\b)/i
-const SENTENCES = /(?<=[.!?;。！？；])\s*/
 /** Words that only fill a pause: "can you like, stretch". */
 const FILLERS = /\b(?:like|u+h*m+|u+h+|erm?|i mean|you know),\s*/gi
-/** "Dance in a red dress": she dresses first. */
-const DRESSED = /^(?<deed>.+) (?:in|wearing) (?<clothes>(?:an?|the|your|some) .+)$/i
+const SENTENCES = /(?<=[.!?;。！？；])\s*/
+/** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
+const AND =
+  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
 
-/** "Clap for me, but put a dress on first", "before you dance, put on a skirt". */
-const FIRST = /^after you\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
+/** "Clap for me, but put a dress on first", "before you dance, put on a skirt". "Dance in a red dress": she dresses first. */
+const FIRST = /^(?:after you|in|wearing)\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
 const BEFORE = /^before you\b/i
 
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
@@ -88,34 +83,43 @@ interface Part {
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
 export async function hear(said: string): Promise<Heard> {
   const line = said.replace(FILLERS, '')
-  const parts = (await Promise.all(line.split(SENTENCES).filter(Boolean).map(wishesIn))).flat()
+  const parts = await wishesIn(line, [SENTENCES, CLAUSES, AND])
+  const [first] = parts
+  if (parts.length === 1 && !wantsDeed(first)) {
+    return first.tool === 'talk'
+      ? { orders: [], topic: first.topic }
+      : { orders: [first as Order], topic: '' }
+  }
   const orders = inTurn(joined(parts.filter(wantsDeed), line))
   const { topic = '' } = parts.find(wantsWords) ?? {}
-  if (orders.length > 1 || topic) return { orders, topic }
-  const whole = parts.length === 1 ? parts[0] : await judge(line)
-  const [order] = orders
-  if (order) return { orders: [order.tool === 'again' ? { ...order, line } : order], topic }
-  return whole.tool === 'talk' ? { orders, topic: whole.topic } : { orders: [whole as Order], topic }
+  return {
+    orders: orders.length === 1 && orders[0].tool === 'again' ? [{ ...orders[0], line }] : orders,
+    topic,
+  }
 }
 
 const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
 const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
 const wantsWords = ({ tool, chance, topic, isClear }: Part) =>
   tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic.split(' ')[0])
+const isTalk = ({ tool, chance }: Part) => tool === 'talk' && chance > TOLD
+const isRemark = (part: Part) => isTalk(part) && REMARKS.has(part.topic.split(' ')[0])
 const isCertain = (part: Part) => isRemark(part) && part.chance > CERTAIN && part.topic !== 'care'
-const isRemark = ({ tool, chance, topic }: Part) =>
-  tool === 'talk' && chance > TOLD && REMARKS.has(topic.split(' ')[0])
 
-/** The wishes in a sentence if there are several, or what it is as a whole. */
-async function wishesIn(sentence: string): Promise<readonly Part[]> {
-  const whole = await judge(sentence)
-  const clauses = sentence.split(CLAUSES).flatMap((clause) => clause.trim() || [])
-  const parts = await Promise.all(clauses.map(partsOf))
-  if (isCertain(whole) || (whole.tool === 'talk' && whole.chance > TOLD && !asksAmong(parts))) return [whole]
+/** The wishes in some words if there are several, or what they are as a whole. `marks` part them, the coarsest first. */
+async function wishesIn(said: string, [mark, ...finer]: readonly RegExp[]): Promise<readonly Part[]> {
+  if (!mark) return [await judge(said)]
+  const pieces = said.split(mark).flatMap((piece) => piece?.trim() || [])
+  if (pieces.length < 2) return wishesIn(said, finer)
+  const whole = await judge(said)
+  const parts = await Promise.all(pieces.map((piece) => wishesIn(piece, finer)))
+  if (isTalk(whole) && !asksAmong(parts)) return [whole]
+  if (isCertain(whole) && mark !== SENTENCES) return [whole]
   const wishes = parts.flat().filter(isWish)
-  const orders = joined(wishes.filter(wantsDeed), sentence)
+  const orders = joined(wishes.filter(wantsDeed), said)
   if (orders.length > 1 || (orders.length > 0 && wishes.some(wantsWords))) return wishes
-  // A whole is surer than one of its parts: "no, blue" is about what she wears, "blue" could be her eyes.
+  // A whole is surer than one of its parts: "no, blue" is about what she wears, "blue" could be her eyes. But no face can
+  // be told from the first half of "just stand there and smile".
   const [order] = orders
   if (order && order.tool === whole.tool && order.tool !== 'look') return [{ ...whole, ...order }]
   return [isWish(whole) ? whole : (wishes[0] ?? whole)]
@@ -126,38 +130,14 @@ const DRESS =
   /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
 
 /**
- * Whether clauses that sound like talk together ask for something all the same. "Do a handstand, my kids are watching"
+ * Whether words that sound like talk together ask for something all the same. "Do a handstand, my kids are watching"
  * does, "my trainer goes jump, squat, I was dying" doesn't.
  */
-function asksAmong(clauses: readonly (readonly Part[])[]): boolean {
+function asksAmong(parts: readonly (readonly Part[])[]): boolean {
   const asks = (part: Part) =>
     wantsDeed(part) && !LEANING.has(part.tool) && (part.tool !== 'look' || DRESS.test(part.line))
-  const told = clauses.findIndex(([part]) => isRemark(part) && part.topic.startsWith('news'))
-  return [...clauses.slice(0, told < 0 ? clauses.length : told), clauses.at(-1)!].flat().some(asks)
-}
-
-/** A clause as it is, or the wishes in it if there are several. */
-async function partsOf(clause: string): Promise<readonly Part[]> {
-  const whole = await judge(clause)
-  if (isRemark(whole)) return [whole]
-  const dressed = await dressedFirst(clause)
-  if (dressed) return dressed
-  const parts = await Promise.all(clause.split(AND).map(judge))
-  const wishes = parts.filter(isWish)
-  // "Just stand there and smile": no face can be told from the first half.
-  if (wishes.length > 1 || wishes[0]?.tool === 'face') return wishes
-  if (isWish(whole)) return [whole]
-  const [first, ...reasons] = clause.split(REASON)
-  const asked = reasons.length > 0 ? await judge(first) : whole
-  return [wantsDeed(asked) ? asked : whole]
-}
-
-async function dressedFirst(line: string): Promise<readonly Part[] | null> {
-  const { deed, clothes } = DRESSED.exec(line)?.groups ?? {}
-  const dress = clothes === undefined ? null : await judge(clothes)
-  if (dress?.tool !== 'look') return null
-  const dressed = await judge(deed)
-  return dressed.tool === 'motion' || dressed.tool === 'pose' ? [dress, dressed] : null
+  const told = parts.findIndex(([part]) => isRemark(part) && part.topic.startsWith('news'))
+  return [...parts.slice(0, told < 0 ? parts.length : told), parts.at(-1)!].flat().some(asks)
 }
 
 /** In the order in which they are to be done. */
