@@ -34,11 +34,11 @@ const measured = new Map<string, ClipFeatures>(
 
 it.each([
   ['turn-around', 0],
-  ['look-over-shoulder', undefined],
+  ['finger-wag-no', undefined],
 ])('%s tells how it is repeated', (id, seam) => {
   const { motion } = CLIPS.find((clip) => clip.id === id)!
   const pack = clipFile(id, ACTOR, motion, perform(ACTOR, motion), POSED_BONES, FLESH)
-  // One that ends turned away has to be led back.
+  // One that doesn't end as it began has to be led back.
   expect(pack.retargeting?.loopBlendSeconds).toBe(seam)
 })
 
