@@ -58,10 +58,11 @@ export const FEELINGS = {
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
-    jaw: 12,
-    tongue: [0, -14, 64],
+    jaw: 13,
+    tongue: [0, -12, 64],
+    roll: [0, 0.6],
     // Her lower lip makes way: shapes go straight, and her tongue would come out through it.
-    lips: lips([2, 2.4, -1.4], [0, -1, 0], [0, -7.5, -4.5], 2, 1.4),
+    lips: lips([2, 2.4, -1.4], [0, -1, 0], [0, -7.5, -3], 2, 1.4),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
