@@ -57,15 +57,18 @@ const otherSide = (creases: readonly Crease[]): Crease[] =>
     width,
   ])
 
-/** Few and long, each with a cause: arms draw them from the armpits, and the cloth folds over the hip she stands on. */
+/**
+ * Few and long, each with a cause: arms draw them from the armpits, and the cloth folds over the hip she stands on. On
+ * her chest they are soft, for they stay the same whatever her arms do.
+ */
 export const SHIRT_CREASES: readonly Crease[] = [
   // From the left armpit under the bust, and over the shoulder blade.
-  [0.16, 1.27, -126, 0.062, 0.0046, 0.01],
-  [0.168, 1.318, -156, 0.032, 0.0032, 0.009],
-  [0.315, 1.268, -54, 0.056, 0.0038, 0.011],
+  [0.16, 1.27, -126, 0.05, 0.002, 0.014],
+  [0.168, 1.318, -156, 0.03, 0.0014, 0.012],
+  [0.315, 1.268, -54, 0.056, 0.003, 0.013],
   // From the right one.
-  [-0.158, 1.262, -58, 0.066, -0.0046, 0.0105],
-  [-0.322, 1.275, -128, 0.05, -0.0036, 0.011],
+  [-0.158, 1.262, -58, 0.052, -0.002, 0.015],
+  [-0.322, 1.275, -128, 0.05, -0.0028, 0.013],
   // Over her left hip it is pushed together.
   [0.188, 1.094, 166, 0.056, 0.0048, 0.0105],
   [0.2, 1.062, 184, 0.042, 0.004, 0.0095],

@@ -9,19 +9,19 @@ import { armpitRoom, bump, cuff, drape, neckline, shortSleeve, shoulderRoom, yok
 
 const DRAPE = drape(
   [
-    [0.93, 0.166],
-    [0.97, 0.162],
-    [1.02, 0.154],
-    [1.1, 0.1415],
+    [0.93, 0.157],
+    [0.97, 0.157],
+    [1.02, 0.151],
+    [1.1, 0.141],
     [1.18, 0.1365],
     [1.26, 0.139],
     [1.32, 0.138],
     [1.36, 0.13],
   ],
   [
-    [0.93, 0.102],
-    [0.96, 0.102],
-    [1.02, 0.1],
+    [0.93, 0.096],
+    [0.96, 0.098],
+    [1.02, 0.099],
     [1.1, 0.098],
     [1.18, 0.101],
     [1.25, 0.107],
@@ -31,9 +31,9 @@ const DRAPE = drape(
   ],
   // From the shoulder blades it falls to the seat, past the small of her back.
   [
-    [0.93, -0.13],
-    [0.96, -0.129],
-    [1.02, -0.118],
+    [0.93, -0.123],
+    [0.96, -0.124],
+    [1.02, -0.116],
     [1.1, -0.105],
     [1.18, -0.106],
     [1.26, -0.114],
@@ -58,7 +58,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     d -= 0.004 * bump(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x) + armpitRoom(x, y)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
-    if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.013 + 0.018 * smoothstep(1.05, 1.11, y), 0.01)
+    if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.0085 + 0.0135 * smoothstep(1.05, 1.11, y), 0.01)
     return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z) - shoulderRoom(x, y)
   }
   return {
