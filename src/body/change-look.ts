@@ -1,6 +1,6 @@
 import { phrases } from '../companion/phrases'
 import { changeClothes, hasNone, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
-import { changeDetail } from '../looks/change-detail'
+import { changeDetail, whatStays } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
 import { readRequest } from '../looks/look-request'
@@ -28,7 +28,9 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   const { looks, catalogue } = stylist.host
   const request = lookRequest(stylist, plan)
   const wardrobe = catalogue()
-  const note = wardrobe && !request.looks && !plan.another ? unknownClothes(wardrobe, plan.prompt ?? '') : ''
+  const { prompt = '' } = plan
+  const isNew = wardrobe && !request.looks && !plan.another
+  const note = isNew ? [...whatStays(prompt), unknownClothes(wardrobe, prompt)].join(' ').trim() : ''
   // After a single piece there is no next look: "something else" is another one altogether.
   const next = changedOnePiece(stylist) ? { prompt: '' } : {}
   const make = async () => {

@@ -2,6 +2,7 @@
 const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
   [/\bhair colour\b/, '这个发色我换不了。'],
   [/\bhair always\b/, '我的发型一直是这样，不过颜色可以换。'],
+  [/\bnails always\b/, '我的指甲一直是这样。'],
   [/\bno clothes\b|\bno look rules\b/, '我没有可以换的衣服。'],
   [/\bhas no\b.* in (?:her|his) wardrobe\b/, '我的衣柜里没有这个。'],
   [/\bcome in no other colours\b/, '这几件没有别的合适的颜色。'],

@@ -2,7 +2,7 @@ import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 const DETAIL = [
-  'earrings?|jewel(?:le)?ry|make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey)(?: eyes)?',
+  'earrings?|nails?|jewel(?:le)?ry|make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey)(?: eyes)?',
   '|hair|blonde?|brunette|redhead',
 ].join('')
 
@@ -67,7 +67,7 @@ const PARTS = {
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
       '|slip|kick|pull|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|would|will) (?:you|i|we)',
-      "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something(?= smok)",
+      "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something(?= smok)|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',
   ],

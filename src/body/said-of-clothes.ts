@@ -144,8 +144,25 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
       phrases.push({ link: 'stop', words: [word] })
     else last.words.push(word)
   }
-  return phrases.filter((phrase) => phrase.words.length > 0)
+  return phrases.filter((phrase) => phrase.words.length > 0).reduce(withColour, [])
 }
+
+/** "Another dress, a white one": the colour is that of what comes before it. */
+function withColour(before: readonly Phrase[], phrase: Phrase): readonly Phrase[] {
+  const last = before.at(-1)
+  const isColour =
+    phrase.link === 'stop' &&
+    hasPart(phrase, ['colour', 'shade']) &&
+    phrase.words.every(({ part }) => COLOUR_ONLY.includes(part))
+  const isOfLast =
+    last && hasPart(last, ['piece']) && !hasPart(last, ['colour', 'shade', 'no', 'not', 'off', 'bad', 'keep'])
+  if (!isColour || !isOfLast) return [...before, phrase]
+  return [
+    ...before.slice(0, -1),
+    { ...last, words: [...last.words, ...phrase.words.filter(({ part }) => part !== 'it')] },
+  ]
+}
+const COLOUR_ONLY: readonly WordKind[] = ['colour', 'shade', 'article', 'it', 'filler']
 
 const hasPart = ({ words }: Pick<Phrase, 'words'>, parts: readonly WordKind[]) =>
   words.some(({ part }) => parts.includes(part))

@@ -16,7 +16,13 @@ export const NOT_ON_HER = 'There’s nothing like that on me.'
 const MADE_UP = 'My makeup is like that already.'
 /** What there is to say only when nothing else was changed. */
 export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, MADE_UP]
-const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.'
+const NAILS = /\bnails?\b|指甲/i
+
+/** What she has to say of a text that would change her hair or her nails in a way that she can't. */
+export const whatStays = (text: string): readonly string[] => [
+  ...(asksForHairstyle(text) ? ['My hair always stays like this, but I can change its colour.'] : []),
+  ...(NAILS.test(text) ? ['My nails always stay like this.'] : []),
+]
 
 /** With one of these, all of her clothes are meant. */
 export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
@@ -25,7 +31,7 @@ const PUT_ON = /穿/
 
 /** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
 const WITHOUT = [
-  'off|remove|without|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)',
+  'off|remove|without|(?:get )?rid of|lose|ditch|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)',
   '|tak(?:e|ing) (?:[\\w-]+ ){0,3}?out',
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
@@ -45,14 +51,13 @@ export function changeDetail(
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
   if (!rules || ALL_CLOTHES.test(text) || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
-  const hairStays = asksForHairstyle(text) ? [HAIR_STAYS] : []
+  const stays = whatStays(text)
   if (MAKEUP.test(text)) {
     const made = madeUp(catalogue, rules, current, text)
-    return made && { ...made, notes: [...hairStays, ...made.notes] }
+    return made && { ...made, notes: [...stays, ...made.notes] }
   }
-  if (hairStays.length > 0) return { looks: [], notes: hairStays }
   const request = readRequest(rules, text)
-  if (request.tags.size > 0) return null
+  if (request.tags.size > 0 && stays.length === 0) return null
   const named = text.toLowerCase().replace('耳环', 'earrings')
   const accessory = catalogue.accessories.find(
     ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
@@ -66,6 +71,7 @@ export function changeDetail(
   if (accessory && (current.accessory || catalogue.defaultAccessory) === accessory.id)
     return { looks: [], notes: ['I’m wearing that already.'] }
   if (accessory) return wornWith(catalogue, rules, current, accessory.label, { accessory: accessory.id })
+  if (stays.length > 0) return { looks: [], notes: stays }
   if (!request.hair) return null
   const composing = { catalogue, rules, request }
   const wanted = wantedHair(composing)

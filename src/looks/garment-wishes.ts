@@ -172,9 +172,12 @@ export interface GarmentWish {
   readonly missing: readonly NamedKind[]
 }
 
+/** "Dress for the gym" names no dress. */
+const DRESS_FOR = /^(?:(?:please|now|and|ok|okay|(?:can|could) you),? )*dress (?=(?:for|like|as)\b)/i
+
 /** The kinds of garment that a text names, in table order. */
 export function garmentWishes(text: string | null | undefined): readonly GarmentKind[] {
-  let rest = (text ?? '').slice(0, LENGTH)
+  let rest = (text ?? '').slice(0, LENGTH).replace(DRESS_FOR, '')
   return GARMENT_KINDS.filter(({ words }) => {
     const before = rest
     rest = rest.replace(words, ' ')

@@ -69,7 +69,7 @@ const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
 /** Ways to wear hair, as sources of patterns: by name, and as she is asked for them. */
 export const HAIRSTYLE = `(?:(?:pony|pig)tails?|braids?|buns?|curls|${SHAPE} (?:[^ ]+ )?hair)`
 export const HAIR_WORN = `(?:(?:cut|braid|curl) your hair|your hair (?:[^ ]+ )?(?:up|down|back|loose|${SHAPE}|in(?:to)? an?))`
-export const ZH_HAIRSTYLE = '(?:马尾|辫子?|丸子头|[长短卷直]发)'
+export const ZH_HAIRSTYLE = '(?:马尾|辫子?|丸子头|[长短卷直]发|头发.{0,3}[扎盘披散剪]|[扎盘剪].{0,2}头发)'
 const ANY_HAIRSTYLE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRSTYLE}`, 'i')
 
 /** The first that matches wins. */

@@ -45,7 +45,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Top_Ac_Tshtt'],
       colors: ['top'],
       original: '#76a9a1',
-      tags: ['casual', 'summer', 'street', 'weekend', 'party'],
+      tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport'],
       material: 'cotton',
     },
     {
