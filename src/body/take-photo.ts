@@ -1,6 +1,7 @@
 import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
 import type { TryOn } from '../looks/try-on'
+import { isOfHerArms } from '../poses/written/in-her-seat'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type BodyPlan, isPoseChosen } from './body-plan'
@@ -8,7 +9,7 @@ import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
-import { strikePose } from './strike-pose'
+import { strikePose, whereSheIs } from './strike-pose'
 import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -74,10 +75,12 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   const { poses, sleep } = stylist.host
   const id = await choosePhotoPose(stylist)
   const entry = poseById(id)
-  if (!entry || !isNewest()) return ''
-  const how = { raw: entry.spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
+  // Nobody gets up for a picture: she sits for it as she is, or with her arms as in the pose.
+  if (!entry || !isNewest() || (poses.sits && !isOfHerArms(id))) return ''
+  const { solve, spec } = await whereSheIs(stylist, entry)
+  const how = { raw: spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
   const deed = noteMadePose(stylist)
-  if (!(await poses.pose(entry.solve, how))) {
+  if (!(await poses.pose(solve, how))) {
     stylist.deeds.forget(deed)
     return ''
   }
