@@ -125,7 +125,9 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
   // Upright her hands don't get there.
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]
-  const whole = rest ? laidOver(rest, told) : told
+  // Arms that nobody told of aren't where they are to stay.
+  const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
+  const whole = rest ? laidOver(rest, own) : own
   const { sides, named: _, isFeeling: __, only: ___, looksHere, ...part } = whole
   const towards = looksHere && { head: facing(part) }
   return { mode: 'new', name, reply: 'Like this?', ...(sits && { support }), ...part, ...towards, ...sides }

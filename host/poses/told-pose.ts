@@ -39,7 +39,7 @@ const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
-  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! it\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:it|me|us|you)\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
 /** Arms that are this high, and as near to each other, are up the same way (degrees). */
 const RAISED = 110
@@ -64,14 +64,15 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const [want, chance] = likeliest(await wantsOf(line))
   if (chance > CHANCE.other && NO_POSE.test(want)) return null
   const named = await knownBy(line.replace(MANNER, ''))
-  if (named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
+  const isNamed = whole?.kind === 'pose' && whole.chance > CHANCE.whole
+  if (!isNamed && named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
   const pieces = await piecesIn(line.split(NEXT))
   const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
   const sure = known.filter(({ chance }) => chance > CHANCE.sure)
   // Of a pose that all words together name, some alone may seem to say something else.
   if (whole && whole.chance > CHANCE.whole && sure.length < pieces.length) {
-    const isNamed = sure.some(({ name }) => name === whole.name)
-    return joined(isNamed ? sure : [{ ...whole, words: line }])
+    const isAmong = sure.some(({ name }) => name === whole.name)
+    return joined(isAmong ? sure : [{ ...whole, words: line }])
   }
   if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) return joined(known)
   if (whole && whole.chance > CHANCE.line) return joined([{ ...whole, words: line }])
@@ -151,7 +152,7 @@ function joined(all: readonly Piece[]): ToldPose {
   })
   // What is described goes over what is named, in whichever order they are said.
   const rank = ({ kind, part }: (typeof told)[number]) =>
-    part.only === 'lets go' ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.only === 'bends' ? 4 : 3
+    part.only === 'lets go' ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.only ? 4 : 3
   const [first, ...others] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
