@@ -108,7 +108,7 @@ async function answer(topic: string, line: string, situation: Situation): Promis
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
   const about = topic === 'clothes' && menu?.outfits.length === 0 ? 'furry' : topic
   // What is only told is met with what a listener would feel.
-  const says = worded(lang, ...answerTo(about, told, topic === 'news' ? await feelingAt(line) : ''))
+  const says = worded(lang, ...answerTo(about, told, topic.startsWith('news') ? await feelingAt(line) : ''))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
   const known = new Map([
     ['name', name],

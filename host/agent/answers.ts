@@ -1,14 +1,16 @@
 import { answersOf, type Line } from '../mind/read-examples'
 
 /**
- * Her answer to talk about a topic, another one than those `told` if she has any. A kind of topic without answers has
- * those of its topic. What is only told is answered by what she feels at it.
+ * Her answer to talk about a topic, another one than those `told` if she has any. What is only told, without an answer of
+ * its own, is met with what she feels at it.
  */
 export function answerTo(topic: string, told: string, feeling: string): Line {
   const talk = answersOf('talk')
   const [lines] = [
+    topic === 'news' ? [] : talk[`chat ${topic}`],
     answersOf('listening')[feeling],
-    ...[topic, topic.split(' ')[0], 'news'].map((about) => talk[`chat ${about}`]),
+    talk[`chat ${topic.split(' ')[0]}`],
+    talk['chat news'],
   ].filter((found) => found?.length > 0)
   const fresh = lines.filter((line) => !line.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)

@@ -12,6 +12,7 @@ import { pick } from './answers'
 
 /** She does these by herself, or only to get somewhere. */
 const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
+const SORROWS: ReadonlySet<string> = new Set(['concern', 'sad', 'angry', 'shock'])
 const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
@@ -32,7 +33,7 @@ export async function clipFor(
   // Nobody asks for the same dance again.
   const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))
   const chosen = isNew ? clip : (pick(others) ?? clip)
-  return chosen && { clip: chosen, says: answersOf('moves')[kind]?.[0] }
+  return chosen && { clip: chosen, says: answersOf('moves')[clip ? kind : 'none']?.[0] }
 }
 
 /** Some of her moves by the names that people have for them. */
@@ -66,9 +67,15 @@ export async function faceFor(line: string): Promise<ExpressionName> {
   return likeliest(await chancesOf(line, 'faces', new Map(faces)))[0] as ExpressionName
 }
 
-/** What she feels at what she is told, by the name of its face. */
-export const feelingAt = async (line: string): Promise<string> =>
-  likeliest(await chancesOf(line, 'listening'))[0]
+/** What she feels at what she is told, by the name of its face; empty where she can't tell. */
+export async function feelingAt(line: string): Promise<string> {
+  const chances = await chancesOf(line, 'listening')
+  const [face, chance] = likeliest(chances)
+  if (chance > SURE) return face
+  // Whichever sorrow it is.
+  const sorrow = [...chances].filter(([one]) => SORROWS.has(one)).reduce((sum, [, share]) => sum + share, 0)
+  return sorrow > SURE ? 'concern' : ''
+}
 
 /** Whether a line asks for a pose of the library, besides all else that may be meant by it. */
 export async function isPose(line: string): Promise<boolean> {

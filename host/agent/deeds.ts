@@ -76,6 +76,12 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
       if (lastWish(situation)?.deeds.at(-1)?.tool === 'closer')
         return deedsOf({ tool: 'away', line }, situation)
       return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
+    case 'eyes': {
+      const colour = menu.textures.find(
+        ({ slot, label }) => slot === tool && line.toLowerCase().includes(label.toLowerCase()),
+      )
+      return colour ? [{ tool, member: 'look', args: [`texture:${tool}`, colour.id] }] : []
+    }
     case 'drop':
       return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
     default:
@@ -91,6 +97,7 @@ export const lastWish = ({ thoughts }: Situation) =>
 const AT_FIRST = new Map<Tool, readonly [Tool, action: string]>([
   ['other', ['look', 'look']],
   ['earlier', ['look', 'look']],
+  ['restyle', ['look', 'look']],
   ['change', ['pose', 'body-pose']],
   ['less', ['pose', 'body-pose']],
 ])
@@ -103,7 +110,9 @@ const OPPOSITES: ReadonlyMap<Tool, Tool> = new Map<Tool, Tool>([
 /** What a line comes to that says no more than "another one", "higher" or "the first was better". */
 async function further({ tool, line }: Order, situation: Situation): Promise<readonly ToolCall[]> {
   const wish = lastWish(situation)
-  const first = wish ? undefined : AT_FIRST.get(tool)
+  // "More dramatic" is about her clothes, unless she has just acted something.
+  const isClothes = tool === 'restyle' && !/^(?:pose|act|face)$/.test(wish?.deeds.at(-1)?.tool ?? '')
+  const first = wish && !isClothes ? undefined : AT_FIRST.get(tool)
   if (first) return [inWords(...first, line)]
   const deeds = wish?.deeds ?? []
   const last = deeds.at(-1)
@@ -123,7 +132,7 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
   if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
   const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
   if (isOther) return deedsOf({ tool: 'motion', line: 'dance' }, situation)
-  return [tool === 'change' ? { ...last, says: wordsFor(tool) } : last]
+  return [last.tool === 'motion' && tool !== 'other' ? { ...last, says: wordsFor('change') } : last]
 }
 
 /** What a deed is, whenever it is asked for. */

@@ -1,3 +1,4 @@
+import { namesClothes } from '../../src/body/clothes-words'
 import { type Chances, likeliest } from '../mind/mind'
 import { CLAUSES, grouped, wantsOf } from '../mind/wants'
 
@@ -23,9 +24,18 @@ export type Tool =
   | 'earlier'
   | 'change'
   | 'less'
+  | 'restyle'
+  | 'eyes'
 
-/** They say nothing by themselves: "again", "another one", "the first was better", "a bit higher". */
-export const LEANING: ReadonlySet<Tool> = new Set<Tool>(['again', 'other', 'earlier', 'change', 'less'])
+/** They say nothing by themselves: "again", "another one", "the first was better", "a bit higher", "more dramatic". */
+export const LEANING: ReadonlySet<Tool> = new Set<Tool>([
+  'again',
+  'other',
+  'earlier',
+  'change',
+  'less',
+  'restyle',
+])
 
 /** One of the things that a line asks of her. */
 export interface Order {
@@ -58,6 +68,8 @@ const REMARKS: ReadonlySet<string> = new Set(
     ' ',
   ),
 )
+/** "Lie down, you look tired" asks nothing besides. */
+const TELLS = /^(?:you|i|it|he|she|we|they|my|your|that)(?:'\w+)? (?!want|need|love|like|would)/i
 /** A part of a sentence counts for itself when it is as sure as that. */
 const SURE = 0.6
 /** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
@@ -65,6 +77,9 @@ const TOLD = 0.5
 /** And from here on nothing in it is asked for, though it may sound so: "sit tight, I'll be right back". */
 const CERTAIN = 0.91
 const CLEAR = 0.3
+const KNOWN = 0.5
+const ASKS =
+  /[?？吗呢]$|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
@@ -100,8 +115,8 @@ export async function hear(said: string): Promise<Heard> {
 
 const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
 const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
-const wantsWords = ({ tool, chance, topic, isClear }: Part) =>
-  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic.split(' ')[0])
+const wantsWords = ({ line, tool, chance, topic, isClear }: Part) =>
+  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic.split(' ')[0]) && !TELLS.test(line)
 const isTalk = ({ tool, chance }: Part) => tool === 'talk' && chance > TOLD
 const isRemark = (part: Part) => isTalk(part) && REMARKS.has(part.topic.split(' ')[0])
 const isCertain = (part: Part) => isRemark(part) && part.chance > CERTAIN && part.topic !== 'care'
@@ -148,7 +163,7 @@ function inTurn(orders: readonly Order[]): readonly Order[] {
 
 /** What only tells more of an order before it: "put on the black one, the one for going out", "lie down and chill". */
 const SAME: ReadonlyMap<Tool, readonly Tool[]> = new Map<Tool, readonly Tool[]>([
-  ['look', ['look', 'pick', 'other']],
+  ['look', ['look', 'pick', 'other', 'restyle']],
   ['pose', ['pose', 'stop', 'rest']],
   ['photo', ['photo']],
 ])
@@ -172,19 +187,25 @@ async function judge(said: string): Promise<Part> {
   const line = said.trim()
   const wants = await wantsOf(line)
   const [tool, chance] = likeliest(grouped(wants, toolOf))
-  return { line, tool, chance, ...topicOf(new Map([...wants].filter(([want]) => toolOf(want) === 'talk'))) }
+  const isRestyle = tool === 'look' && likeliest(wants)[0] === 'restyle' && !namesClothes(line)
+  const talk = new Map([...wants].filter(([want]) => toolOf(want) === 'talk'))
+  return { line, tool: isRestyle ? 'restyle' : tool, chance, ...topicOf(line, talk) }
 }
 
-function topicOf(talk: Chances): Pick<Part, 'topic' | 'isClear'> {
+/** What talk is about. A particular answer needs to be sure: one that fits any question, or any story, is better than a wrong one. */
+function topicOf(line: string, talk: Chances): Pick<Part, 'topic' | 'isClear'> {
   const nameOf = (want: string) => want.split(' ')[1]
   const [about, chance] = likeliest(grouped(talk, nameOf))
   const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
-  if (chance < CLEAR) return { topic: 'news', isClear: false }
-  return { topic: share > chance / 2 ? kind.replace('chat ', '') : about, isClear: true }
+  const isClear = chance > CLEAR
+  if (share > KNOWN || chance > KNOWN)
+    return { topic: share > KNOWN ? kind.replace('chat ', '') : about, isClear }
+  return { topic: !ASKS.test(line) ? 'news' : /\byou|你/i.test(line) ? 'likes' : 'facts', isClear }
 }
 
 function toolOf(want: string): Tool | 'talk' {
   const [group, kind = group] = want.split(' ')
-  if (group === 'chat') return 'talk'
+  // Her page leaves the colour of her eyes to the menus.
+  if (group === 'chat') return kind === 'eyes' ? kind : 'talk'
   return CLOTHES.has(kind) ? 'look' : (kind as Tool)
 }
