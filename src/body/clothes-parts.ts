@@ -14,7 +14,7 @@ const PARTS = {
   piece: [PIECE, ZH_PIECE],
   detail: [DETAIL, '耳环|首饰|口红|[淡浓素熏]?妆|头发|[红金黑棕]发|发色'],
   cut: [
-    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg)er|sleeves?|(?:open|(?:un)?(?:button|zip)|tuck)(?= \\w)',
+    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|sleeves?|(?:open|(?:un)?(?:button|zip)|tuck)(?= \\w)',
     '[更再]?[长短紧松](?:一?[点些])',
   ],
   /** Small things that nobody's wardrobe has. */

@@ -8,10 +8,10 @@ const YES = new RegExp(
   'i',
 )
 const NO =
-  /^(?:(?:nope|no|nah|not now|maybe later|i'?m good|leave it|keep it|keep this)(?![a-z])|不(?!错)|算了|先不|下次吧)/i
+  /^(?:(?:nope|no|nah|not now|maybe later|i'?m good|leave it|keep it|keep this|keep them|keep those)(?![a-z])|不(?!错)|算了|先不|下次吧)/i
 
 /** "Actually, no". */
-const LEAD = /^(?:(?:actually|well|hmm+|um+|uh+|oh|ah|sorry|thanks|thank you|嗯|呃)[,，.… ]+)+/i
+const LEAD = /^(?:(?:ok|okay|actually|well|hmm+|um+|uh+|oh|ah|sorry|thanks|thank you|嗯|呃)[,，.… ]+)+/i
 const answerIn = (sentence: string): string => sentence.trim().replace(LEAD, '')
 
 /** Nothing but a no. */

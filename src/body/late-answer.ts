@@ -5,6 +5,7 @@ import { consentOf } from './consent'
 import { asksNothing, LOOKISH, NEGATION } from './plan-phrases'
 import { sentenceOf, toldByRules } from './sentence'
 import { ordinalOf } from './show-picks'
+import { afterTalk } from './small-talk'
 import { wishesIn } from './unfinished'
 
 const LONGEST = 40 // characters
@@ -21,6 +22,8 @@ export const picksOne = (sentence: string): boolean =>
  */
 export function lateAnswer(text: string): BodyPlan | null {
   const sentence = sentenceOf(text)
+  if (sentence && afterTalk(sentence) === '')
+    return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: 'pose' }
   if (asksNothing(sentence)) {
     const isOfClothes = NEGATION.test(sentence) && (LOOKISH.test(sentence) || namesClothes(sentence))
     return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: isOfClothes ? 'look' : 'pose' }

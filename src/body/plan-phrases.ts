@@ -115,6 +115,7 @@ export const BACK = phrases(
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
     `undo${ENDS}`,
+    '(?<=^(?:(?:and|now|ok|okay),? )*)back again(?=[ .!]*$)',
   ),
   '撤[销回]|[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
 )
@@ -278,7 +279,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'softer',
     phrases(
-      `softer|calmer|(?:less |${TOO})(?:bright|loud|colou?rful|bold)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
+      `softer|calmer|(?:less |${TOO})(?:bright|loud|colou?rful|bold)|(?<=^(?:(?:hmm+|oh|ok|okay|no|that's|a bit),? )*)too much(?=[ .!]*$)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
       `(?:柔和|素|淡)${A_BIT}`,
     ),
   ],

@@ -1,6 +1,6 @@
 import { oneOf } from '../companion/phrases'
 import { PIECE } from '../looks/garment-wishes'
-import { GARMENT } from './clothes-words'
+import { COLOUR, GARMENT } from './clothes-words'
 
 /** What asks nothing of her although it names clothes and poses: praise, stories, and questions about her ways. */
 
@@ -15,7 +15,7 @@ const LOVELY_THING = `${LOVELY} (?:[\\w-]+ ){0,2}${SHOWN}`
 const PRAISE = oneOf(
   `(?:(?:(?:that|this|it)(?:'s| is| was)|what|such|you(?:'ve| have)(?: got)?|you(?:'re| are) wearing) an? )?${LOVELY_THING}`,
   'i (?:(?:really|just|do) )?(?:like|love|adore|hate) (?:your|that|this)|(?:love|like) your',
-  `what an? (?:[\\w-]+ ){0,2}${SHOWN}`,
+  `what an? (?:[\\w-]+ ){0,2}${SHOWN}|${COLOUR} is ${LOVELY}`,
   `(?:your|that|this|the) (?:[\\w-]+ ){0,2}${SHOWN} (?:(?:is|are|was) ${LOVELY}|looks? ${LOVELY}|suits you)`,
 )
 
