@@ -27,7 +27,7 @@ export type BodyAnswer = {
   readonly ok: boolean
   readonly kind: PlanKind
   readonly control: Control
-  /** Begins "Done: " or "Not done: ". */
+  /** Begins "Done: " or "Not done: "; empty when she has said it already. */
   readonly text: string
 }
 
@@ -81,8 +81,8 @@ function answerOf(
   asked: PlanKind,
   failure = 'something else was asked for.',
 ): BodyAnswer {
-  const { ok = false, kind = asked, text = `Not done: ${failure}` } = result
-  return { ok, kind, control: controlOf(kind), text }
+  const { ok = false, kind = asked, text = `Not done: ${failure}`, isTold = false } = result
+  return { ok, kind, control: controlOf(kind), text: isTold ? '' : text }
 }
 
 /** Her answer to a question about her clothes, which she keeps on. */
