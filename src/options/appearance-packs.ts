@@ -69,7 +69,7 @@ const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
  * Throws, in words for the log, when any part of the index is wrong.
  */
 async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
-  const response = await request(address, { cache: 'no-store' })
+  const response = await request(address, { cache: 'no-cache' })
   if (response.status === 404) return null
   if (!response.ok) throw lacking(response, 'Appearance library could not be read.')
   return readPacks(await response.json().catch(() => null), new URL(address, document.baseURI))
@@ -153,13 +153,12 @@ function firstFiles(pack: AppearancePack, look: Readonly<Record<string, unknown>
   const colours = pack.items.filter((item) => item.kind === 'texture' && look[textureKey(item)] === item.id)
   return [
     pack.environment?.file,
-    ...[pack.facialRig].flat().map((sculpt) => sculpt?.file),
     // Which size of a colour she takes is known only later.
     ...colours.map(({ file }) => file).filter((file) => !Object.hasOwn(pack.variants ?? {}, file ?? '')),
   ].filter((file) => hasFile(pack, file))
 }
 
-/** A file of a pack. Never from a cache, and never a part of it: a torn download is refused. */
+/** A file of a pack as it is now, and never a part of it: a torn download is refused. */
 export async function readFile(pack: AppearancePack, file: unknown): Promise<ArrayBuffer> {
   return take(files.get(pack), String(file)) ?? download(pack, file)
 }
@@ -174,11 +173,14 @@ function take<T>(coming: Map<string, T> | undefined, name: string): T | undefine
 async function download(pack: AppearancePack, file: unknown): Promise<ArrayBuffer> {
   const length = lengthOf(pack, file)
   if (length === null) throw new Error('Invalid appearance resource.')
-  const response = await request(new URL(String(file), pack.base), { cache: 'no-store' })
-  if (!response.ok) throw new Error('Appearance resource could not be loaded.')
-  const bytes = await response.arrayBuffer()
-  if (bytes.byteLength !== length) throw new Error('Appearance resource is incomplete.')
-  return bytes
+  // The browser asks whether its own copy is still the right one. A torn copy would be it for ever.
+  for (const cache of ['no-cache', 'reload'] as const) {
+    const response = await request(new URL(String(file), pack.base), { cache })
+    if (!response.ok) throw new Error('Appearance resource could not be loaded.')
+    const bytes = await response.arrayBuffer()
+    if (bytes.byteLength === length) return bytes
+  }
+  throw new Error('Appearance resource is incomplete.')
 }
 
 /** Whether a pack may have a file of this name: a plain one, which leads out of no folder. */

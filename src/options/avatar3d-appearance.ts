@@ -1,5 +1,6 @@
 import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRenderTarget } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { Unanswered } from '../renderer/patience'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
 import { roomReflections } from '../renderer/view/studio-lights'
 import { besideSpeech, SpeechPresence } from '../skeleton/speech-presence'
@@ -88,6 +89,8 @@ export class Avatar3DAppearance {
   /** Where the packs came from. */
   indexURL = ''
   packs: readonly AppearancePack[] = []
+  /** The pack whose sculpted smiles are still to come. */
+  private sculptor: AppearancePack | null = null
   /** Hair, clothes, textures and expressions that a look may name. */
   items: readonly AppearanceItem[]
   /** A pack's surroundings for the studio styles. */
@@ -189,11 +192,12 @@ export class Avatar3DAppearance {
     this.leaveOutCovered(mesh)
   }
 
-  /** The expressions that this face can show. */
+  /** The expressions that this face can show, or will with the sculpts that are still to come. */
   choices(): ExpressionChoice[] {
     const { channels, authoredExpressions } = this.avatar
     const channelsOf = ({ weights = {} }: ExpressionChoice) => Object.keys(weights)
-    const has = (channel: string) => channels.has(channel)
+    const sculpts = [this.sculptor?.facialRig ?? []].flat()
+    const has = (channel: string) => channels.has(channel) || sculpts.some((one) => one.channel === channel)
     return [
       ...expressionChoices.filter((choice) => choice.id === 'neutral' || channelsOf(choice).some(has)),
       ...authoredExpressions.filter((choice) => channelsOf(choice).every(has)),
@@ -232,7 +236,8 @@ export class Avatar3DAppearance {
 
   /**
    * Takes the packs of an index file in place of those before. When the index is wrong, or a newer call came
-   * meanwhile, all stays as it was. Fails for surroundings, maps or sculpts that can't be had, and keeps the rest.
+   * meanwhile, all stays as it was. Fails for surroundings or maps that can't be had, and keeps the rest. Their sculpts
+   * come with `loadSculpts`.
    */
   async loadPacks(address: string): Promise<void> {
     try {
@@ -251,7 +256,6 @@ export class Avatar3DAppearance {
     const packs = await openPacks(address)
     if (!packs) return
     const maps = packs.find(({ portrait }) => portrait)
-    const rig = packs.find(({ facialRig }) => facialRig)
     const scenery = packs.find((pack) => pack.environment)
     const coming = scenery && loadEnvironment(scenery, scenery.environment!)
     // Without them she still has her colours: those of a look that names unknown ones would be forgotten for good.
@@ -263,6 +267,7 @@ export class Avatar3DAppearance {
       avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
     }
     this.packs = packs
+    this.sculptor = packs.find(({ facialRig }) => facialRig) ?? null
     this.items = [...(BUILT_IN.get(avatar.traits.clothes) ?? []), ...packs.flatMap(({ items }) => items)]
     this.surroundings = surroundings
     this.environmentTarget = target
@@ -270,9 +275,28 @@ export class Avatar3DAppearance {
     this.refresh()
     before?.dispose()
     if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
-    if (rig && wanted()) await this.face?.load(rig, (file) => readFile(rig, file))
-    if (wanted() && (maps || rig)) this.refresh()
+    if (maps && wanted()) this.refresh()
     await coming
+  }
+
+  /**
+   * Brings the smiles that were sculpted for her face: as many bytes as all her colours, and her first picture shows
+   * none of them. Fails for one that can't be had, and keeps those before it.
+   */
+  async loadSculpts(): Promise<void> {
+    const { sculptor } = this
+    if (!sculptor) return
+    const settle = () => {
+      if (this.sculptor === sculptor) this.sculptor = null
+      this.preset = null
+    }
+    try {
+      await this.face?.load(sculptor, (file) => readFile(sculptor, file))
+    } catch (error) {
+      if (!(error instanceof Unanswered)) settle()
+      throw error
+    }
+    settle()
   }
 
   /** The graphics card has lost all it held: draws the surroundings again and lights her by them. */

@@ -164,7 +164,9 @@ class OptionsPanel {
   /** Packs came or went: what they add can be chosen now, and other windows hear of it. */
   private async takePacks(): Promise<void> {
     const { library } = this
-    await library.avatar.appearance!.loadPacks(APPEARANCE_SERVICE)
+    const appearance = library.avatar.appearance!
+    await appearance.loadPacks(APPEARANCE_SERVICE)
+    await appearance.loadSculpts()
     library.select(this.look)
     this.keep()
     localStorage.setItem(this.revisionKey, String(Date.now()))
@@ -185,6 +187,7 @@ class OptionsPanel {
     if (changed !== this.revisionKey || !appearance?.indexURL) return
     try {
       await appearance.loadPacks(appearance.indexURL)
+      await appearance.loadSculpts()
       if (avatar.disposed) return
       this.restore()
       this.showPacks()

@@ -10,7 +10,7 @@ import { keepAsBefore, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
-import { bringTheRest } from './the-rest'
+import { bringSculpts, bringTheRest } from './the-rest'
 import { usualLook } from './usual-look'
 
 /** She comes in textures no larger than this (pixels): what is finer, her first picture can do without. */
@@ -41,11 +41,12 @@ export async function startUp(page: Page): Promise<void> {
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
   page.voice.lipSync()
   page.begin()
-  void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
   avatar.resources?.sharpen()
+  await bringSculpts(page, avatar)
+  void bringTheRest(page, avatar)
   await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
   await warmWardrobe(avatar, nextFrame)

@@ -1,4 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import { Unanswered } from '../renderer/patience'
+import { messageOf } from './bridge'
 import { missingColours } from './choose'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -28,5 +30,17 @@ export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> 
     avatar.options?.select({ ...colours, ...avatar.options.selection })
     page.studios.tellMenus()
     page.loop.repaint()
+  }
+}
+
+/** Brings the smiles that were sculpted for her. Those that nobody answers for are asked for again with the rest. */
+export async function bringSculpts(page: Page, { appearance, missing }: Avatar3D): Promise<void> {
+  const bring = async () => appearance?.loadSculpts()
+  try {
+    await bring()
+  } catch (error) {
+    console.warn('3D smiles:', messageOf(error))
+    if (error instanceof Unanswered) missing.push(bring)
+    else page.studios.tellMenus() // They offer them.
   }
 }
