@@ -105,9 +105,13 @@ const PAUSE = 0.2
  * head then, until that or something that it lies on is so far from where it was, metres: she breathes by less.
  */
 const SLEEP = Object.freeze({ still: 0.01, after: 0.5, way: 0.003 })
-/** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
+/**
+ * When her head has gone so far within a frame (metres) her hair is laid on her anew: in so many steps at most, and until no
+ * end of it goes faster than this (metres a second). Standing, that takes sixty.
+ */
 const LEAP = 0.3
 const SETTLING = 300
+const SETTLED = 2e-4
 
 /** A cone and what stays the same for every question about it within a frame. */
 interface MeasuredCone {
@@ -276,7 +280,10 @@ export class HairStrands {
       end.copy(bone).applyQuaternion(this.head).add(at)
       speed.set(0, 0, 0)
     }
-    for (let i = 0; i < SETTLING; i++) this.step(STEP)
+    for (let i = 0; i < SETTLING; i++) {
+      this.step(STEP)
+      if (this.pieces.every(({ speed }) => speed.lengthSq() < SETTLED * SETTLED)) return
+    }
   }
 
   private step(seconds: number): void {
