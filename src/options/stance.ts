@@ -135,6 +135,12 @@ export function startStance(
     options.write(options.drawn)
     return
   }
+  if (avatar.lastFrameAt === 0) {
+    // Nobody has seen her yet: she comes as she is to stand, and not on her way there.
+    options.transition = null
+    show(options, target, now, { place: true })
+    return
+  }
   const from = grippedFrames(options)
   const footing = footingFor(options)
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
