@@ -334,7 +334,7 @@ const SILENT = 0.01
 /** Her trunk as it is drawn now, or null when it can't be measured: her hands then go without that guard. */
 function measureTorso(avatar: Avatar3D): TorsoShape | null {
   try {
-    const shape = new TorsoShape(avatar.model!, torsoSamples(avatar))
+    const shape = new TorsoShape(avatar.model!, () => torsoSamples(avatar))
     return shape.ok ? shape : null
   } catch (error) {
     console.warn('3D hands: torso', error instanceof Error ? error.message : error)

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { askForPacks } from '../options/appearance-packs'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { keepMeasures } from '../renderer/kept-measures'
 import { warmFace, warmUp, warmWardrobe } from '../renderer/warm-up'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
@@ -44,6 +45,7 @@ export async function startUp(page: Page): Promise<void> {
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
+  void keepMeasures(avatar.model!)
   avatar.resources?.sharpen()
   await bringSculpts(page, avatar)
   void bringTheRest(page, avatar)

@@ -7,6 +7,7 @@ import { traitsOf } from '../options/traits'
 import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
+import { KeptMeasures } from './kept-measures'
 import type { LayerMakers } from './layer-makers'
 import { fetchFile, fetchPatiently } from './model-files'
 import { Unanswered } from './patience'
@@ -136,19 +137,23 @@ async function loadModel(
   })
   // Packs mostly bring surroundings of their own.
   const room = options.appearanceLibrary ? null : drawRoom(avatar, loader)
+  const measures = new KeptMeasures(address)
   // The loader tells which file it lacks, but not why.
   let lost: unknown
   loader.register((parser) => {
-    fetchPatiently(parser, (reason) => {
+    const lacks = (reason: unknown) => {
       lost ??= reason
-    })
+    }
+    fetchPatiently(parser, lacks, measures.saw)
     return { name: 'PATIENCE' }
   })
   const file = await (await fetchFile(address)).arrayBuffer()
+  measures.saw(file)
   const model = loader.parseAsync(file, LoaderUtils.extractUrlBase(address))
   const [gltf] = await Promise.all([model, room]).catch((error) => {
     throw lost ?? error
   })
+  measures.of(gltf.scene)
   if (!avatar.disposed) return gltf
   releaseModel(gltf.scene)
   // Its textures may have started another one meanwhile.

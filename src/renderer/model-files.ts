@@ -11,14 +11,20 @@ type Load = (
 /**
  * Has a model's loader fetch its files as all of hers are fetched: by itself it would wait for them for ever.
  * @param lost Hears why one can't be had.
+ * @param came Is given each that isn't a picture.
  */
 export function fetchPatiently(
   { fileLoader, textureLoader }: GLTFParser,
   lost: (why: unknown) => void,
+  came: (file: ArrayBuffer) => void,
 ): void {
   const load: Load = (address, done, _, fail) => {
     fetchFile(address)
-      .then((file) => file.arrayBuffer())
+      .then(async (file) => {
+        const bytes = await file.arrayBuffer()
+        came(bytes)
+        return bytes
+      })
       .then(done, (error) => {
         lost(error)
         fail(error)

@@ -1,6 +1,6 @@
 import { Bone, Group, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
-import { TorsoShape } from './torso-shape'
+import { type TorsoSample, TorsoShape } from './torso-shape'
 
 /** A trunk as a tube 0.3 m wide from 0.9 to 1.4 m, the upper half carried by her chest. */
 function trunk(without: (y: number) => boolean = () => false) {
@@ -9,7 +9,7 @@ function trunk(without: (y: number) => boolean = () => false) {
   chest.position.y = 1.15
   model.add(hips, chest)
   model.updateMatrixWorld(true)
-  const samples = []
+  const samples: TorsoSample[] = []
   for (let y = 0.9; y < 1.4; y += 0.005) {
     if (without(y)) continue
     for (let k = 0; k < 48; k++) {
@@ -18,7 +18,7 @@ function trunk(without: (y: number) => boolean = () => false) {
       samples.push({ point, bone: y < 1.15 ? hips : chest })
     }
   }
-  return { model, chest, shape: new TorsoShape(model, samples) }
+  return { model, chest, shape: new TorsoShape(model, () => samples) }
 }
 
 const out = new Vector3()
@@ -60,6 +60,6 @@ describe('the shape of her trunk', () => {
   })
 
   it('is nowhere when next to nothing of her could be measured', () => {
-    expect(new TorsoShape(new Group(), []).depth(new Vector3())).toBe(0)
+    expect(new TorsoShape(new Group(), () => []).depth(new Vector3())).toBe(0)
   })
 })

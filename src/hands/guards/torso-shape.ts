@@ -1,4 +1,5 @@
 import { Matrix4, type Object3D, Vector3 } from 'three'
+import { measured, nodesOf } from '../../renderer/kept-measures'
 
 /** A point of her trunk's skin in the model's space (metres), and the bone that carries it. */
 export interface TorsoSample {
@@ -7,15 +8,21 @@ export interface TorsoSample {
 }
 
 /** A slice through her trunk, in the model's space as measured. */
-interface TorsoBand {
+type TorsoSlice = {
   /** Height of its middle. */
   readonly y: number
   readonly cx: number
   readonly cz: number
   /** How far her skin is from the centre, all around, from +x towards +z. */
   readonly r: readonly number[]
-  readonly carrier: Carrier
+  /** The place among the model's nodes of the bone that it moves with. */
+  readonly bone: number
 }
+
+/** All that is measured of a trunk. */
+type Trunk = { readonly spacing: number; readonly slices: readonly TorsoSlice[] }
+
+type TorsoBand = TorsoSlice & { readonly carrier: Carrier }
 
 /** A bone that slices move with. */
 interface Carrier {
@@ -51,19 +58,19 @@ export class TorsoShape {
 
   constructor(
     private readonly model: Object3D,
-    samples: readonly TorsoSample[],
+    samples: () => readonly TorsoSample[],
   ) {
     this.toModel.copy(model.matrixWorld).invert()
-    const heights = Float64Array.from(samples, ({ point }) => point.y).sort()
-    const [bottom, top] = ENDS.map((share) => heights[Math.floor(share * heights.length)])
-    this.spacing = (top - bottom) / BANDS
-    const carriers = new Map<Object3D, Carrier>()
-    const carrierOf = (bone: Object3D) => {
-      const known = carriers.get(bone) ?? newCarrier(bone, this.toModel)
+    const nodes = nodesOf(model)
+    const { spacing, slices } = measured(model, 'trunk', () => sliced(samples(), nodes))
+    const carriers = new Map<number, Carrier>()
+    const carrierOf = (bone: number) => {
+      const known = carriers.get(bone) ?? newCarrier(nodes[bone], this.toModel)
       carriers.set(bone, known)
       return known
     }
-    this.bands = samples.length > LEAST.samples ? stack(samples, bottom, this.spacing, carrierOf) : []
+    this.spacing = spacing
+    this.bands = slices.map((slice) => ({ ...slice, carrier: carrierOf(slice.bone) }))
     this.carriers = [...carriers.values()]
     this.ok = this.bands.length >= LEAST.bands
     this.update()
@@ -161,16 +168,24 @@ function newCarrier(bone: Object3D, toModel: Matrix4): Carrier {
   return { bone, rest, fromRest: new Matrix4(), toRest: new Matrix4() }
 }
 
+function sliced(samples: readonly TorsoSample[], nodes: readonly Object3D[]): Trunk {
+  if (samples.length <= LEAST.samples) return { spacing: 0, slices: [] }
+  const heights = Float64Array.from(samples, ({ point }) => point.y).sort()
+  const [bottom, top] = ENDS.map((share) => heights[Math.floor(share * heights.length)])
+  const spacing = (top - bottom) / BANDS
+  return { spacing, slices: stack(samples, bottom, spacing, nodes) }
+}
+
 /** The slices from the bottom up. Where too little of her skin shows, those above and below fill in. */
 function stack(
   samples: readonly TorsoSample[],
   bottom: number,
   spacing: number,
-  carrierOf: (bone: Object3D) => Carrier,
-): TorsoBand[] {
+  nodes: readonly Object3D[],
+): TorsoSlice[] {
   const layers: TorsoSample[][] = Array.from({ length: BANDS }, () => [])
   for (const sample of samples) layers[Math.floor((sample.point.y - bottom) / spacing)]?.push(sample)
-  const made = layers.map((layer, i) => slice(layer, bottom + (i + 0.5) * spacing, carrierOf))
+  const made = layers.map((layer, i) => slice(layer, bottom + (i + 0.5) * spacing, nodes))
   return made.flatMap((band, i) => {
     if (band) return [band]
     const below = made.slice(0, i).findLastIndex((other) => other !== null)
@@ -180,22 +195,18 @@ function stack(
   })
 }
 
-function between(a: TorsoBand, b: TorsoBand, t: number): TorsoBand {
+function between(a: TorsoSlice, b: TorsoSlice, t: number): TorsoSlice {
   const mix = (from: number, to: number) => from + (to - from) * t
   return {
     y: mix(a.y, b.y),
     cx: mix(a.cx, b.cx),
     cz: mix(a.cz, b.cz),
     r: a.r.map((radius, k) => mix(radius, b.r[k])),
-    carrier: t < 0.5 ? a.carrier : b.carrier,
+    bone: t < 0.5 ? a.bone : b.bone,
   }
 }
 
-function slice(
-  layer: readonly TorsoSample[],
-  y: number,
-  carrierOf: (bone: Object3D) => Carrier,
-): TorsoBand | null {
+function slice(layer: readonly TorsoSample[], y: number, nodes: readonly Object3D[]): TorsoSlice | null {
   if (layer.length < LEAST.perBand) return null
   const middle = (of: (point: Vector3) => number) => {
     let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
@@ -213,7 +224,7 @@ function slice(
     farthest[sector] = Math.max(farthest[sector] ?? 0, Math.sqrt(dx * dx + dz * dz))
   }
   if (farthest.filter((found) => found !== null).length < LEAST.sectors) return null
-  return { y, cx, cz, r: cutSpikes(closed(farthest)), carrier: carrierOf(mostFrequent(layer)) }
+  return { y, cx, cz, r: cutSpikes(closed(farthest)), bone: nodes.indexOf(mostFrequent(layer)) }
 }
 
 /** Fills sectors without a sample from those on either side. */

@@ -31,14 +31,15 @@ const length = (x: number, y: number): number => Math.sqrt(x * x + y * y)
  * It lies in the model's space with her pelvis at rest: whoever asks brings the point there first.
  */
 export class RestHull {
-  /** The distance of the surface from the axis, ring by ring (metres); 0 where there is none. */
-  private readonly radii: Float32Array
   /** The surface points themselves, x and z. Made when first asked for. */
   private ring: Float32Array | null = null
   private readonly step: number
 
-  constructor(readonly grid: RestGrid) {
-    this.radii = new Float32Array(grid.bands * grid.sectors)
+  /** @param radii The distance of the surface from the axis, ring by ring (metres); 0 where there is none. */
+  constructor(
+    readonly grid: RestGrid,
+    readonly radii = new Float32Array(grid.bands * grid.sectors),
+  ) {
     this.step = (2 * Math.PI) / grid.sectors
   }
 

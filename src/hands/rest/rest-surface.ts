@@ -1,6 +1,7 @@
 import { type BufferGeometry, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { measured, measuredNodes } from '../../renderer/kept-measures'
 import { forEachVertex, withoutShapes } from '../../renderer/rig/posed-vertices'
 import { localName } from '../../skeleton/bone-names'
 import { type BoneRecord, nameOf } from '../../skeleton/frames'
@@ -62,7 +63,14 @@ export class RestSurface {
     if (this.changed() || !this.joined) {
       const visible = this.visible()
       const unknown = visible.filter(({ geometry }) => !this.measured.has(geometry))
-      if (unknown.length) this.measure(unknown, this.grid)
+      if (unknown.length) {
+        const names = unknown.map(({ name }) => name)
+        const hulls = measured(this.model, `hips ${names}`, () => this.measure(unknown, this.grid!))
+        this.putBack()
+        unknown.forEach(({ geometry }, i) => {
+          this.measured.set(geometry, new RestHull(this.grid!, hulls[i]))
+        })
+      }
       this.shown = visible.map(({ geometry }) => geometry)
       this.joined = RestHull.union(
         this.grid,
@@ -76,7 +84,9 @@ export class RestSurface {
   /** How thick her skin, or the glove on it, is about each bone of her hands, metres. Bones with little skin are missing. */
   radii(hands: readonly HandModel[]): ReadonlyMap<Object3D, number> {
     if (!this.hull) return NONE
-    this.handRadii ??= handThickness(this.model, this.visible(), hands)
+    this.handRadii ??= measuredNodes(this.model, 'hands', () =>
+      handThickness(this.model, this.visible(), hands),
+    )
     return this.handRadii
   }
 
@@ -93,19 +103,24 @@ export class RestSurface {
   }
 
   /** Puts her into Natural for it, unseen: cloth lies over her thighs as they stand, by more than its bones say. */
-  private measure(meshes: readonly SkinnedMesh[], grid: RestGrid): void {
+  private measure(meshes: readonly SkinnedMesh[], grid: RestGrid): RestHull['radii'][] {
     const { avatar, options } = this
-    const { bones, idle, current } = options
+    const { bones, idle } = options
     options.write(idle)
     avatar.clearance?.stand()
     const carrier = bones.find(({ name }) => name === CARRIER)!
     const toRest = new Matrix4().copy(carrier.node.matrixWorld).invert().premultiply(carrier.world)
-    for (const mesh of meshes) {
+    const hulls = meshes.map((mesh) => {
       const hull = hullOf(mesh, grid, toRest)
-      this.measured.set(mesh.geometry, avatar.clearance?.hangs(mesh) ? hull.narrow(GIVE) : hull)
-    }
-    options.write(current)
-    avatar.clearance?.stand()
+      return (avatar.clearance?.hangs(mesh) ? hull.narrow(GIVE) : hull).radii
+    })
+    return hulls
+  }
+
+  /** Even if she was measured on a visit before: whatever is measured next finds her the same. */
+  private putBack(): void {
+    this.options.write(this.options.current)
+    this.avatar.clearance?.stand()
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { measured } from '../../renderer/kept-measures'
 import type { Frames } from '../../skeleton/frames'
 import type { Side } from '../../skeleton/sides'
 import { clearRestingHands, headBallOf } from './clear-resting-hands'
@@ -36,9 +37,11 @@ export class RestingArms {
   }
 
   private rest(natural: Frames, config: RestConfig | null): Frames {
-    const { bones } = this.avatar.options!
+    const { bones, avatar } = this.avatar.options!
     if (!config) return clearRestingHands(bones, natural, headBallOf(this.avatar))
-    const { frames, report } = restStance(bones, natural, config)
+    const { frames, report } = restStance(bones, natural, config, (side, find) =>
+      measured(avatar.model!, `arm ${side}`, find),
+    )
     this.report = report
     return frames
   }

@@ -27,25 +27,27 @@ export interface RestConfig extends ArmBody {
   readonly envelope?: HipEnvelope | null
 }
 
+/** How far an arm is open, degrees. Not `cleared` when not even the widest opening is clear: it is taken all the same. */
+export type Opening = { readonly open: number; readonly cleared: boolean }
+
 /** What became of one arm. Openings in degrees, the clearance in metres beyond the margins. */
-export interface RestStanceReport {
+export interface RestStanceReport extends Opening {
   readonly was: number
-  readonly open: number
   readonly clearance: number
   /** The part of the arm that is nearest to her. */
   readonly part: string
-  /** False when not even the widest opening is clear. It is taken all the same. */
-  readonly cleared: boolean
 }
 
 /**
  * A stance with relaxed hands and each arm opened just as far as her hips and her clothes need, turned about its
  * shoulder in her frontal plane. An arm that was held out farther comes in.
+ * @param found May know what looking for an opening comes to.
  */
 export function restStance(
   bones: readonly BoneRecord[],
   stance: Frames,
   config: RestConfig,
+  found: (side: Side, find: () => Opening) => Opening,
 ): { readonly frames: Frames; readonly report: Readonly<Partial<Record<Side, RestStanceReport>>> } {
   const frames = relaxHands(bones, stance, config)
   const posed = new PosedBones(bones).read(frames)
@@ -58,7 +60,7 @@ export function restStance(
     if (!own) continue
     const samples = new ArmSamples(own, arms[side], config, DENSITY)
     samples.read(posed.matrices)
-    const { open, cleared } = leastOpening(samples, surroundings)
+    const { open, cleared } = found(side, () => leastOpening(samples, surroundings))
     const { gap, part } = samples.clearance(open, around)
     report[side] = { was: openingOf(own, posed.matrices), open, clearance: gap, part, cleared }
     for (const arm of arms[side]) {
@@ -102,10 +104,7 @@ function hullIn({ bones, matrices }: PosedBones, { hull, envelope }: RestConfig)
   return [around, outside]
 }
 
-function leastOpening(
-  samples: ArmSamples,
-  surroundings: readonly Surroundings[],
-): { open: number; cleared: boolean } {
+function leastOpening(samples: ArmSamples, surroundings: readonly Surroundings[]): Opening {
   const isClear = (degrees: number) => surroundings.every((around) => samples.isClear(degrees, around))
   const { least, most, step } = OPEN
   const room = (IN_A_ROW - 1) * step

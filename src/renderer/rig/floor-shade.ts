@@ -14,6 +14,7 @@ import { heaviestBone } from '../../hands/heaviest-bone'
 import { smoothstep } from '../../skeleton/easing'
 import { nameOf } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
+import { measuredNodes } from '../kept-measures'
 import type { AvatarClearance } from '../slots'
 import { forEachVisibleMesh } from '../view/framing'
 import { forEachVertex } from './posed-vertices'
@@ -43,12 +44,8 @@ const ROUNDS = 2
 /** Nobody sees a shade that is off by less, as a share of its spread. */
 const STILL = 0.01
 
-/** What a joint carries, as a ball. Metres. */
-interface Bulk {
-  /** In the joint's space. */
-  readonly centre: Vector3
-  readonly radius: number
-}
+/** What a joint carries, as a ball: its middle in the joint's space and its radius. Metres. */
+type Bulk = readonly [x: number, y: number, z: number, radius: number]
 
 /** A joint, or a fold of what she wears, that throws shade. */
 interface Spot {
@@ -129,14 +126,14 @@ export class FloorShade {
     let mesh: Mesh | null = null
     const height = bounds.max.y - bounds.min.y
     const spots: Spot[] = []
-    const bulks = model ? bulksOf(model, LOW * height) : new Map<Bone, Bulk>()
+    const bulks = model && measuredNodes(model, `bulks ${height}`, () => bulksOf(model, LOW * height))
     model?.traverse((node) => {
       if (nameOf(node) === NAME) mesh = node as Mesh
       if (!(node as Bone).isBone) return
       const at = new Vector3().setFromMatrixPosition(node.matrixWorld)
       if (spots.some((other) => other.at.distanceTo(at) < APART * height)) return
       const joint = node as Bone
-      const bulk = bulks.get(joint)
+      const bulk = bulks?.get(joint)
       spots.push(spotOf(at, joint, bulk))
     })
     return mesh && new FloorShade(mesh, spots, height)
@@ -192,7 +189,7 @@ export class FloorShade {
     let lowest = Number.POSITIVE_INFINITY
     for (const spot of joints) {
       const { at, bulk, joint } = spot
-      if (bulk) at.copy(bulk.centre).applyMatrix4(joint!.matrixWorld)
+      if (bulk) at.fromArray(bulk).applyMatrix4(joint!.matrixWorld)
       else at.setFromMatrixPosition(joint!.matrixWorld)
       spot.high = (at.y - this.stoutness(spot)) / height
       lowest = Math.min(lowest, spot.high)
@@ -229,7 +226,7 @@ export class FloorShade {
 
   /** How much more than a plain joint a spot carries all round, metres. */
   private stoutness({ bulk }: Spot): number {
-    return bulk ? bulk.radius - LOW * this.height : 0
+    return bulk ? bulk[3] - LOW * this.height : 0
   }
 }
 
@@ -273,7 +270,7 @@ function bulksOf(model: Object3D, least: number): Map<Bone, Bulk> {
     if (count === 0) continue
     const middle = sum.divideScalar(count)
     const radius = Math.sqrt(Math.max(0, squares / count - middle.lengthSq()))
-    if (radius > least) bulks.set(bone, { centre: bone.worldToLocal(middle), radius })
+    if (radius > least) bulks.set(bone, [...bone.worldToLocal(middle).toArray(), radius])
   }
   return bulks
 }

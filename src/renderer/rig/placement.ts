@@ -10,6 +10,7 @@ import {
 } from 'three'
 import { nameOf } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
+import { measured } from '../kept-measures'
 import { forEachVisibleMesh } from '../view/framing'
 import { herRotation } from './facing'
 import { forEachVertex } from './posed-vertices'
@@ -30,7 +31,12 @@ const point = new Vector3()
 export function normalise(avatar: Avatar3D): void {
   const { root } = avatar
   root.updateMatrixWorld(true)
-  const box = modelBounds(avatar)
+  const box = new Box3().setFromArray(
+    measured(avatar.model!, 'bounds', () => {
+      const { min, max } = modelBounds(avatar)
+      return min.x <= max.x ? [...min.toArray(), ...max.toArray()] : []
+    }),
+  )
   if (box.isEmpty()) return
   const centre = box.getCenter(new Vector3())
   const shift = new Vector3(-centre.x, -box.min.y, -centre.z)

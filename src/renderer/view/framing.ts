@@ -2,6 +2,7 @@ import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { modelMatrices } from '../../options/authored-pose'
 import type { Frames } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
+import { measured } from '../kept-measures'
 import { forEachVertex } from '../rig/posed-vertices'
 import { boxCorner, framingBox, type ImagePoint } from './camera'
 
@@ -59,9 +60,16 @@ function clampedBox({ width, height }: Avatar3D, points: readonly ImagePoint[]):
 export function captureCrown(avatar: Avatar3D): void {
   const { model, headCenter, bones } = avatar
   if (!model || !headCenter || !bones.head) return
+  // Which point is topmost is for the camera to say.
+  const place = measured(model, `crown ${avatar.width}x${avatar.height}`, () => topOf(avatar, headCenter))
+  if (place.length) avatar.crownReferencePoint = bones.head.worldToLocal(new Vector3(...place))
+}
+
+/** The point above the middle of her head that is topmost on the image, world metres; empty where there is none. */
+function topOf(avatar: Avatar3D, headCenter: Vector3): number[] {
   const crown = new Vector3()
   let top = Number.POSITIVE_INFINITY
-  forEachVisibleMesh(model, (mesh) => {
+  forEachVisibleMesh(avatar.model!, (mesh) => {
     forEachVertex(mesh, (at) => {
       if (at.y < headCenter.y) return
       const { y } = avatar.project(at)
@@ -70,7 +78,7 @@ export function captureCrown(avatar: Avatar3D): void {
       crown.copy(at)
     })
   })
-  if (Number.isFinite(top)) avatar.crownReferencePoint = bones.head.worldToLocal(crown)
+  return Number.isFinite(top) ? crown.toArray() : []
 }
 
 /** Where the top of her head is on the image now. */

@@ -1,5 +1,6 @@
-import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
+import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3, Vector4 } from 'three'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { measured } from '../../renderer/kept-measures'
 import { forEachVertex } from '../../renderer/rig/posed-vertices'
 import type { AvatarHairClearance as HairClearance } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
@@ -60,7 +61,10 @@ export class AvatarHairClearance implements HairClearance {
     const toModel = model!.matrixWorld.clone().invert()
     const { hair, body } = findMeshes(model!)
     this.chest = bones.chest
-    this.bands = (body && torsoBands(body, bones, toModel)) || []
+    const bands = measured(model!, 'hair bands', () =>
+      ((body && torsoBands(body, bones, toModel)) || []).map((band) => band.toArray()),
+    )
+    this.bands = bands.map((band) => new Vector4(...band))
     this.hook = hairContactHook(this.bands, this.toRest, this.fromRest, this.floor)
     this.hair = this.bands.length
       ? hair.map((mesh) => ({
