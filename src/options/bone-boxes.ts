@@ -72,40 +72,53 @@ function measureInfluences(mesh: Mesh): Influence[] {
     for (let i = 0; i < positions.count; i++) all.expandByPoint(point.fromBufferAttribute(positions, i))
     return [{ bind: new Matrix4(), scale: Math.sqrt(3), all, core: all.clone() }]
   }
-  const influences = new Map<number, Influence>()
+  const { bones, boneInverses } = mesh.skeleton
   const carried = skinNumbers(mesh.geometry)
+  const binds: (Matrix4 | undefined)[] = Array(bones.length)
+  const reaches = new Float64Array(bones.length * REACH.length)
   for (let i = 0; i < positions.count; i++) {
-    point.fromBufferAttribute(positions, i)
-    const { x, y, z } = point
+    const x = positions.getX(i)
+    const y = positions.getY(i)
+    const z = positions.getZ(i)
     for (let slot = 4 * i; slot < 4 * i + 4; slot++) {
       const weight = carried.weights[slot]
       const bone = carried.indices[slot]
-      if (!(weight > 0) || !mesh.skeleton.bones[bone]) continue
-      let influence = influences.get(bone)
-      if (!influence) {
-        const bind = mesh.skeleton.boneInverses[bone].clone().multiply(mesh.bindMatrix)
-        influence = { bone, bind, scale: lengthening(bind), all: new Box3(), core: new Box3() }
-        influences.set(bone, influence)
+      if (!(weight > 0) || bone >= bones.length) continue
+      const at = bone * REACH.length
+      let bind = binds[bone]
+      if (!bind) {
+        bind = boneInverses[bone].clone().multiply(mesh.bindMatrix)
+        binds[bone] = bind
+        reaches.set(REACH, at)
       }
-      const e = influence.bind.elements
+      const e = bind.elements
       const bx = e[0] * x + e[4] * y + e[8] * z + e[12]
       const by = e[1] * x + e[5] * y + e[9] * z + e[13]
       const bz = e[2] * x + e[6] * y + e[10] * z + e[14]
-      include(influence.all, bx, by, bz)
-      if (weight >= CORE) include(influence.core, bx, by, bz)
+      include(reaches, at, bx, by, bz)
+      if (weight >= CORE) include(reaches, at + 6, bx, by, bz)
     }
   }
-  return [...influences.values()]
+  return binds.flatMap((bind, bone) => {
+    if (!bind) return []
+    const box = (at: number) =>
+      new Box3(new Vector3().fromArray(reaches, at), new Vector3().fromArray(reaches, at + 3))
+    const at = bone * REACH.length
+    return { bone, bind, scale: lengthening(bind), all: box(at), core: box(at + 6) }
+  })
 }
 
-/** Widens a box only where it has to: all her vertices pass here before her first picture, and few lie outside. */
-function include({ min, max }: Box3, x: number, y: number, z: number): void {
-  if (x < min.x) min.x = x
-  if (y < min.y) min.y = y
-  if (z < min.z) min.z = z
-  if (x > max.x) max.x = x
-  if (y > max.y) max.y = y
-  if (z > max.z) max.z = z
+/** An influence's two boxes before anything is in them, each its least and its greatest corner. */
+const REACH = [1, -1, 1, -1].flatMap((sign) => Array<number>(3).fill(sign * Number.POSITIVE_INFINITY))
+
+/** In plain numbers: all her vertices pass here before her first picture, and boxes left 30 MB behind. */
+function include(reaches: Float64Array, at: number, x: number, y: number, z: number): void {
+  if (x < reaches[at]) reaches[at] = x
+  if (y < reaches[at + 1]) reaches[at + 1] = y
+  if (z < reaches[at + 2]) reaches[at + 2] = z
+  if (x > reaches[at + 3]) reaches[at + 3] = x
+  if (y > reaches[at + 4]) reaches[at + 4] = y
+  if (z > reaches[at + 5]) reaches[at + 5] = z
 }
 
 /** An upper bound of how much a matrix lengthens a vector: the root of its squared 3 × 3 elements. */

@@ -11,34 +11,43 @@ export function drawUncovered(geometry: BufferGeometry, boxes: readonly MaskBox[
   // Parts of several materials have to stay where they are.
   if (!index || !attributes.position || groups.length > 0) return
   if (boxes.length === 0 && drawRange.count >= index.count) return
-  const hidden = boxes.map((box) => verticesIn(geometry, box))
+  const hidden = hiddenIn(geometry, boxes)
   const triangles = index.array
-  const covered: number[] = []
+  const covered = new Uint32Array(triangles.length)
+  let left = 0
   let drawn = 0
   for (let at = 0; at + 2 < triangles.length; at += 3) {
-    const [a, b, c] = [triangles[at], triangles[at + 1], triangles[at + 2]]
-    if (hidden.some((inside) => inside[a] && inside[b] && inside[c])) covered.push(a, b, c)
-    else {
+    const a = triangles[at]
+    const b = triangles[at + 1]
+    const c = triangles[at + 2]
+    if (hidden[a] & hidden[b] & hidden[c]) {
+      covered[left++] = a
+      covered[left++] = b
+      covered[left++] = c
+    } else {
       triangles[drawn++] = a
       triangles[drawn++] = b
       triangles[drawn++] = c
     }
   }
-  triangles.set(covered, drawn)
+  triangles.set(covered.subarray(0, left), drawn)
   geometry.setDrawRange(0, drawn)
   index.needsUpdate = true
 }
 
-/** By vertex, whether a box cuts it at rest and no hand keeps it. */
-function verticesIn({ attributes }: BufferGeometry, { min, max }: MaskBox): Uint8Array {
+/** By vertex, a bit for each box that cuts it at rest, unless a hand keeps it. */
+function hiddenIn({ attributes }: BufferGeometry, boxes: readonly MaskBox[]): Uint32Array {
   const { position, avatarMaskKeep: keep } = attributes
-  const inside = new Uint8Array(position.count)
-  for (let i = 0; i < inside.length; i++) {
-    const within = (axis: number) => {
-      const at = position.getComponent(i, axis)
-      return at >= min[axis] && at <= max[axis]
+  const hidden = new Uint32Array(position.count)
+  for (let i = 0; i < hidden.length; i++) {
+    const x = position.getX(i)
+    const y = position.getY(i)
+    const z = position.getZ(i)
+    for (let k = 0; k < boxes.length; k++) {
+      const { min, max } = boxes[k]
+      if (x < min[0] || x > max[0] || y < min[1] || y > max[1] || z < min[2] || z > max[2]) continue
+      if (!(keep && keep.getX(i) >= KEPT)) hidden[i] |= 1 << k
     }
-    inside[i] = Number(within(0) && within(1) && within(2) && !(keep && keep.getX(i) >= KEPT))
   }
-  return inside
+  return hidden
 }
