@@ -10,6 +10,8 @@ const TRIES = 3
 /** A phone on the road. */
 const NETWORK = { offline: false, latency: 60, downloadThroughput: 10e6 / 8, uploadThroughput: 10e6 / 8 }
 const SLOWER = 4 // than this machine's processor
+/** How long a visitor stays before the next visit. What is kept for that is kept once she is there. */
+const STAYS = 4000 // ms
 
 /**
  * From opening the page to her first picture, on a phone's network and processor: the first time, and
@@ -47,7 +49,9 @@ async function visits(lab: Lab, address: string): Promise<number[]> {
     await session.send('Network.enable')
     await session.send('Network.emulateNetworkConditions', NETWORK)
     await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-    return [await firstPicture(page, address), await firstPicture(page, address)]
+    const first = await firstPicture(page, address)
+    await page.waitForTimeout(STAYS)
+    return [first, await firstPicture(page, address)]
   } finally {
     await page.close()
   }

@@ -73,10 +73,14 @@ function decode(text: unknown): ArrayBuffer {
   return bytes.buffer
 }
 
-/** Letter by letter only where the browser can't do it by itself yet: her smiles come before her first picture. */
+/** A list made from the text's letters would take a phone seconds, and she would stand still meanwhile. */
 function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   const own = (Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> }).fromBase64
-  return own ? own.call(Uint8Array, text) : Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
+  if (own) return own.call(Uint8Array, text)
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  for (let i = 0; i < bytes.length; i++) bytes[i] = letters.charCodeAt(i)
+  return bytes
 }
 
 const within = (limit: number) => (value: number) => Math.abs(value) <= limit

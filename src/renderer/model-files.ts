@@ -1,3 +1,4 @@
+import { ImageBitmapLoader } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import { lacking, request } from './patience'
 
@@ -30,18 +31,25 @@ export function fetchPatiently(
         fail(error)
       })
   }
-  // It knows best how to read a picture, and is given one that is here already.
-  const read = textureLoader.load.bind(textureLoader) as Load
   const loadPicture: Load = async (address, done, progress, fail) => {
-    let here = ''
     try {
-      const file = await fetchFile(address)
-      here = URL.createObjectURL(await file.blob())
-      done(await new Promise((come, refuse) => read(here, come, progress, refuse)))
+      const picture = await (await fetchFile(address)).blob()
+      if (textureLoader instanceof ImageBitmapLoader)
+        done(await createImageBitmap(picture, { ...textureLoader.options, colorSpaceConversion: 'none' }))
+      else done(await readHere(picture, progress))
     } catch (error) {
       fail(error)
     }
-    URL.revokeObjectURL(here)
+  }
+  // Older browsers need an address. The library's loader is given one that is here already.
+  const read = textureLoader.load.bind(textureLoader) as Load
+  const readHere = async (picture: Blob, progress: undefined) => {
+    const here = URL.createObjectURL(picture)
+    try {
+      return await new Promise((come, refuse) => read(here, come, progress, refuse))
+    } finally {
+      URL.revokeObjectURL(here)
+    }
   }
   Object.assign(fileLoader, { load })
   Object.assign(textureLoader, { load: loadPicture })

@@ -114,12 +114,25 @@ async function fetchWhole(...[address, init]: Parameters<typeof fetch>): Promise
   }
 }
 
-/** Gives an answer once all of it is here. Its copy tells of each piece that comes. */
+/** Gives an answer once all of it is here, and hears each piece that comes. A clone of it would have all copied once more. */
 async function receive(response: Response): Promise<Response> {
   heard++
-  const copy = response.ok && response.clone().body?.getReader()
-  if (copy) for (let piece = await copy.read(); !piece.done; piece = await copy.read()) heard++
-  return response
+  const reader = response.ok && response.body?.getReader()
+  if (!reader) return response
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    heard++
+    pieces.push(piece.value)
+    length += piece.value.length
+  }
+  const whole = new Uint8Array(length)
+  let at = 0
+  for (const piece of pieces) {
+    whole.set(piece, at)
+    at += piece.length
+  }
+  return new Response(whole, response)
 }
 
 /**

@@ -137,6 +137,8 @@ function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
     places[vertex] = at.clone()
   }
   withoutShapes(mesh, () => forEachVertex(mesh, measure, (vertex) => isLimb[carrierOf(vertex)] === false))
+  // Most of her meshes belong to her head.
+  if (!places.some(Boolean)) return new RestHull(grid, new Float32Array())
   const corners = index?.array ?? places.map((_, vertex) => vertex)
   for (let i = 0; i < corners.length; i += 3) {
     const a = places[corners[i]]
