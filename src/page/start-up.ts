@@ -42,13 +42,13 @@ export async function startUp(page: Page): Promise<void> {
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
   page.voice.lipSync()
   page.begin()
+  void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
   void keepMeasures(avatar.model!)
   avatar.resources?.sharpen()
   await bringSculpts(page, avatar)
-  void bringTheRest(page, avatar)
   await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
   await warmWardrobe(avatar, nextFrame)

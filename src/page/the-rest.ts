@@ -34,13 +34,15 @@ export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> 
 }
 
 /** Brings the smiles that were sculpted for her. Those that nobody answers for are asked for again with the rest. */
-export async function bringSculpts(page: Page, { appearance, missing }: Avatar3D): Promise<void> {
-  const bring = async () => appearance?.loadSculpts()
+export async function bringSculpts(page: Page, avatar: Avatar3D): Promise<void> {
+  const { missing } = avatar
+  const bring = async () => avatar.appearance?.loadSculpts()
   try {
     await bring()
   } catch (error) {
     console.warn('3D smiles:', messageOf(error))
-    if (error instanceof Unanswered) missing.push(bring)
-    else page.studios.tellMenus() // They offer them.
+    if (!(error instanceof Unanswered))
+      page.studios.tellMenus() // They offer them.
+    else if (missing.push(bring) === 1) void bringTheRest(page, avatar)
   }
 }
