@@ -145,6 +145,27 @@ describe('the page', () => {
     },
   )
 
+  it('knows her measures on the next visit, and takes them anew once any of her files has changed', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    const height = async () => {
+      await stage.until('ready')
+      return stage.page.evaluate(() => window.character.bounds.max.y)
+    }
+    const right = await height()
+    await stage.call('visible', true)
+    await stage.page.evaluate(() => window.simulation.run(3000))
+    await expect.poll(() => stage.page.evaluate(growByOne)).toBe(true)
+    await stage.page.reload()
+    expect(await height()).toBeCloseTo(right + 1)
+    await stage.page.route('**/model.gltf', async (route) => {
+      const response = await route.fetch()
+      await route.fulfill({ response, body: `${await response.text()} ` })
+    })
+    await stage.page.reload()
+    expect(await height()).toBeCloseTo(right)
+    await stage.close()
+  })
+
   it('comes without the motions that nobody answers for, and has them as soon as they are there', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })
     let losses = 2
@@ -203,3 +224,21 @@ describe('the page', () => {
     await stage.close()
   })
 })
+
+/** Makes her a metre taller in what is kept of her. False as long as nothing is. */
+async function growByOne(): Promise<boolean> {
+  const done = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve, reject) => {
+      request.onsuccess = () => resolve(request.result)
+      request.onerror = () => reject(request.error)
+    })
+  const database = await done(indexedDB.open('avatar'))
+  const store = database.transaction('measures', 'readwrite').objectStore('measures')
+  const [address] = await done(store.getAllKeys())
+  if (!address) return false
+  const kept: { measures: Map<string, number[]> } = await done(store.get(address))
+  for (const [name, box] of kept.measures) if (name.startsWith('bounds')) box[4] += 1
+  await done(store.put(kept, address))
+  database.close()
+  return true
+}

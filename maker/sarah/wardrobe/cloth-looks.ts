@@ -1,12 +1,18 @@
 import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
 import { specular } from '../looks'
-import { type Fabric, fileOf, reliefOf, SIZES } from './cloths'
+import { type Fabric, fileOf, RELIEF_SIZE, reliefOf, SIZES } from './cloths'
 
 /** A picture that the page loads in the size it needs. */
 function streamed(name: string, type: Fabric['type']): TextureFile {
   const variants = SIZES.map((size) => ({ size, uri: fileOf(name, size, type) }))
   return { path: fileOf(name, SIZES[0], type), type, variants }
+}
+
+/** In a single size, and yet only for who wears it. */
+function reliefLook(fabric: Fabric): TextureFile {
+  const path = reliefOf(fabric)
+  return { path, type: 'image/ktx2', variants: [{ size: fabric.reliefSize ?? RELIEF_SIZE, uri: path }] }
 }
 
 /**
@@ -20,7 +26,7 @@ export function fabricLook(name: string, fabric: Fabric): Look {
   return {
     name,
     picture: streamed(fabric.file, fabric.type),
-    relief: fabric.relief ? { path: reliefOf(fabric), type: 'image/ktx2' } : undefined,
+    relief: fabric.relief ? reliefLook(fabric) : undefined,
     roughness: 0.88,
     bothSides: true,
     finish: specular(fabric.gloss ?? SOFT),
