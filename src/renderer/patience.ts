@@ -132,7 +132,8 @@ async function receive(response: Response): Promise<Response> {
     whole.set(piece, at)
     at += piece.length
   }
-  return new Response(whole, response)
+  // An answer that is to have no body refuses even an empty one.
+  return new Response(length > 0 ? whole : null, response)
 }
 
 /**
