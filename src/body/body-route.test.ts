@@ -136,6 +136,19 @@ describe('a sentence that a pause cuts in two', () => {
 })
 
 describe('a hint', () => {
+  it.each([
+    'you changed your clothes!',
+    'what should I wear?',
+    'don’t sit down',
+    'let me put on a coat',
+    'I love your dress',
+  ])('is none, and nobody asks the decision service: "%s"', async (text) => {
+    her.decide = vi.fn(async () => decided('look', { style: 'party' }))
+    heard('r1', text)
+    await pass(1000)
+    expect(her.decide).not.toHaveBeenCalled()
+  })
+
   it('is understood by the decision service', async () => {
     her.decide = async (request) => (request.kind === 'body' ? decided('look', { style: 'winter' }) : null)
     expect(heard('r1', 'it is freezing, dress for that')).toBe(false)
