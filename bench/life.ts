@@ -54,7 +54,9 @@ export async function measureLife(lab: Lab, character: string, outfit?: string):
     const hers = await stopwatch(page)
     const plain = await stopwatch(yardstick)
     const round = async (deed: Deed) => {
-      const her = await hers(() => page.evaluate(live, { deed, speech, seconds: SPAN.hers }))
+      // The simulated clock gives the page its turns all the same when nobody sees her.
+      const clock = await hers(() => page.evaluate(unseen, SPAN.hers))
+      const her = (await hers(() => page.evaluate(live, { deed, speech, seconds: SPAN.hers }))) - clock
       const against = await plain(() =>
         yardstick.evaluate(([what, span]) => window.yardstick.live(what, span), [deed, SPAN.plain] as const),
       )
@@ -127,6 +129,13 @@ async function live({ deed, speech, seconds }: { deed: Deed; speech: string; sec
     await simulation.run(1000)
   }
   puppy.hush()
+}
+
+async function unseen(seconds: number) {
+  const { puppy, simulation } = window
+  puppy.visible(false)
+  await simulation.run(1000 * seconds)
+  puppy.visible(true)
 }
 
 /** The simulated clock has taken the place of the page's own: the real one is still behind it. */
