@@ -57,10 +57,7 @@ async function held(page: Page) {
   await session.send('HeapProfiler.collectGarbage')
   const { usedSize } = await session.send('Runtime.getHeapUsage')
   await session.detach()
-  const gpu = await page.evaluate(() => {
-    const { memory, programs } = window.character.renderer.info
-    return { ...memory, programs: programs!.length }
-  })
+  const gpu = await page.evaluate(() => ({ ...window.character.renderer.info.memory }))
   return { megabytes: usedSize / 1e6, gpu }
 }
 
@@ -94,3 +91,26 @@ it(
   },
   10 * MINUTE,
 )
+
+it('lets go of what it drew her with at another quality level', async () => {
+  const { page, until, call, close } = await lab.stage({
+    character: 'sarah',
+    query: { quality: 'balanced' },
+    before: await simulatedClock(),
+    width: 64,
+    height: 64,
+  })
+  await until('ready')
+  await call('visible', true)
+  /** How many programs the graphics card holds once she has lived at a level for a while. */
+  const at = (level: string) =>
+    page.evaluate(async (level) => {
+      window.puppy.quality(level)
+      await window.simulation.run(12_000)
+      return window.character.renderer.info.programs!.length
+    }, level)
+  const before = await at('minimal')
+  // The best takes a few more, but not all of hers beside all of those.
+  expect(await at('quality')).toBeLessThan(1.25 * before)
+  await close()
+})
