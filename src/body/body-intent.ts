@@ -116,8 +116,7 @@ function answerTo({ preview, latest }: IntentContext, sentence: string): Answer 
   // "Not that one, something red" and "never mind that, another" go on: neither wants the way back.
   const isOver = latest === 'motion' || latest === 'photo'
   if (preview && !isOver && DISCARD.test(sentence) && !another) {
-    const isNewWish = preview === 'look' && namesClothes(sentence)
-    return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
+    return namesClothes(sentence) ? { kind: 'look' } : { kind: 'discard', target: preview }
   }
   const next = (latest === 'walk' ? null : latest) ?? preview
   if (!next || !another || isDressing(sentence) || POSE_WORD.test(sentence)) return null

@@ -280,6 +280,7 @@ describe('what a sentence asks of her', () => {
     ['头再往右转一点', 'pose edit'],
     ['再来一个', 'pose another?'],
     ['我不喜欢，换一套', 'look'],
+    ['not that one, black shoes', 'look'],
   ])('while she shows a pose: %s → %s', said(POSE))
 
   it.each([
