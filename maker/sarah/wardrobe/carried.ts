@@ -37,9 +37,9 @@ export const asSkirt =
 
 /**
  * How much of her trousers' fork her pelvis holds, at which height, and how far that reaches aside and up; metres. With
- * more, it comes out beneath her as she hugs her knees.
+ * twice as much, a scrap of it comes out beneath her as she hugs her knees.
  */
-const FORK_HELD = Object.freeze({ share: 0.5, height: 0.83, aside: 0.08, up: 0.07 })
+const FORK_HELD = Object.freeze({ share: 0.25, height: 0.83, aside: 0.08, up: 0.07 })
 
 /**
  * Close cloth whose fork stays at her seat. Her thighs alone would take it up with them, and as she sits cross-legged it
