@@ -91,7 +91,8 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   expect(Math.abs(further.hand - raised.hand - way)).toBeLessThan(0.05)
   await tell('undo')
   const back = await tell('undo')
-  expect(back.hand).toBeCloseTo(sitting.hand, 2)
+  // She breathes: her hands rise and fall by a few millimetres.
+  expect(Math.abs(back.hand - sitting.hand)).toBeLessThan(0.012)
   expect(back.seat).toBeCloseTo(sitting.seat!, 2)
   await page.close()
 })
