@@ -81,10 +81,9 @@ export async function think(typed: string, situation: Situation): Promise<Though
     const isMore = LEANING.has(order.tool) && last !== ''
     return answer(topic || (isMore ? last : reasonAgainst(order.tool, situation.menu)), line, situation)
   }
-  const isQuiet = deeds.some(({ tells, args }) => tells || Object(args[0]).action === 'move')
   return {
     ...NOTHING,
-    say: isQuiet ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
+    say: deeds.some(({ tells }) => tells) ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
     announces: deed.says ? worded(lang, ...deed.says) : announce(order.line),
     deeds,
     besides: topic && (await answer(topic, line, situation)).say,
@@ -97,6 +96,8 @@ const capital = (words: string): string => words.charAt(0).toUpperCase() + words
 function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
   if (LEANING.has(tool)) return 'first'
   if (tool === 'drop') return 'empty'
+  // On a phone she stays in her view.
+  if (tool === 'aside') return 'aside'
   return menu?.outfits.length === 0 && tool === 'look' ? 'furry' : 'unable'
 }
 
@@ -110,16 +111,11 @@ async function answer(topic: string, line: string, situation: Situation): Promis
   // What is only told is met with what a listener would feel.
   const says = worded(lang, ...answerTo(about, told, topic.startsWith('news') ? await feelingAt(line) : ''))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
+  const moves = offered.map(({ label }) => `“${label}”`)
   const known = new Map([
     ['name', name],
-    [
-      'a dance',
-      listed(
-        offered.map(({ label }) => `“${label}”`),
-        lang,
-      ),
-    ],
-    ['clothes', menu ? listed(wornIn(menu), lang) : ''],
+    ['a dance', listed(moves, lang)],
+    ['clothes', listed(menu ? wornIn(menu) : [], lang)],
   ])
   return {
     ...NOTHING,

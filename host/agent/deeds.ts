@@ -16,11 +16,6 @@ export interface ToolCall {
   readonly says?: Line
 }
 
-const SIDES: readonly (readonly [position: string, words: RegExp])[] = [
-  ['left', /\bleft\b|左/i],
-  ['right', /\bright\b|右/i],
-]
-
 /** What an order comes to; nothing when she can't. */
 export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
   const { tool, line } = order
@@ -52,13 +47,6 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
     }
     case 'face':
       return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
-    case 'aside':
-      return [
-        command(tool, {
-          action: 'move',
-          position: SIDES.find(([, words]) => words.test(line))?.[0] ?? 'center',
-        }),
-      ]
     case 'motion': {
       const found = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
       if (found) return [{ ...move(found.clip.id), says: found.says }]

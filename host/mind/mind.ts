@@ -86,7 +86,7 @@ export class Mind {
       true,
     )
     const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
-    const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, said]))
+    const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, Object.keys(options), said]))
     const judge = new Judge(Object.keys(options), all, this.kept.get(key))
     if (key) this.kept.set(key, judge.learned)
     await this.kept.save()
