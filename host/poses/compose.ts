@@ -12,6 +12,8 @@ import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
 const THIGHS_UP = 80 // degrees
+/** How her knees are bent who sits on a chair (degrees). */
+const ON_CHAIR = { least: 50, most: 110 }
 const NECK = { turn: 66, up: -40, down: 10 } // degrees
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
@@ -119,9 +121,14 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
 /** A pose as a reasoning model would write it. */
 function written(name: string, told: PosePart): WrittenPoseSpec {
   const { contacts = [], body, sides: legs } = told
-  // Nobody stands with both thighs up.
-  const sits = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0) > THIGHS_UP && !body?.lean
-  const { support = sits ? 'sit_floor' : 'stand' } = told
+  // Nobody stands with both thighs up, except bent over them.
+  const thighs = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0)
+  const sits = thighs > THIGHS_UP && (body?.lean ?? 0) <= 0
+  const knees = [legs.left.knee ?? 0, legs.right.knee ?? 0]
+  const seat = knees.every((knee) => knee > ON_CHAIR.least && knee < ON_CHAIR.most)
+    ? 'sit_chair'
+    : 'sit_floor'
+  const { support = sits ? seat : 'stand' } = told
   // Upright her hands don't get there.
   const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
   const rest = AT_EASE[bends ? 'bent' : support]

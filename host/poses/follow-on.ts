@@ -1,7 +1,7 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 
 const OTHER =
-  /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
+  /^(?:(?:and|now|then|do|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
 const IT = /^((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax) )(it|them)\b/
 const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?|head|shoulder)\b/
 
@@ -9,11 +9,11 @@ const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?
 export function inFull(line: string, last: string): string {
   const wish = normalizeRequest(line)
   const [limb] = LIMB.exec(last) ?? []
-  if (!limb) return line
-  if (IT.test(wish))
+  if (limb && IT.test(wish))
     return wish.replace(IT, (_, verb, one) => `${verb}your ${one === 'it' ? limb : both(limb)}`)
   const [, side] = OTHER.exec(wish) ?? []
-  if (!side) return line
+  if (!last || !side) return line
+  if (!limb) return `${last} with your ${side === 'right' ? side : 'left'} hand`
   // Without a word on it she used her right one.
   const [before] = /\b(?:left|right)\b/.exec(last) ?? []
   if (!before) return side === 'right' ? last : last.replace(limb, `left ${limb}`)

@@ -39,12 +39,13 @@ const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|
 
 /** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
 const NEXT =
-  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:it|me|us|you)\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:it|me|us|you)\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|fingertip|palm|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
 /** Arms that are this high, and as near to each other, are up the same way (degrees). */
 const RAISED = 110
 const ALIKE = 50
 
+const SIDE = /\b(?:left|right)\b/i
 const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
 
 interface Piece extends Known {
@@ -102,7 +103,9 @@ function explains(piece: Piece, other: Piece): boolean {
   if (other.kind !== 'pose' || piece === other) return false
   if (piece.kind === 'part')
     return (
-      [piece, other].every(({ part }) => part.contacts?.some(isAtHead)) || pointsLike(piece.part, other.part)
+      [piece, other].every(({ part }) => part.contacts?.some(isAtHead)) ||
+      pointsLike(piece.part, other.part) ||
+      restsLike(piece, other.part)
     )
   if (piece.isSaid || !other.isSaid) return false
   return [movesArms, movesLegs].some((moves) => moves(piece.part) && moves(other.part))
@@ -120,6 +123,10 @@ function pointsLike({ sides, contacts = [] }: PosePart, pose: PosePart): boolean
     })
   )
 }
+
+/** Whether it only tells what a pose rests on: "kneel, sit on your heels". */
+const restsLike = ({ part, words }: Piece, pose: PosePart): boolean =>
+  part.support !== undefined && part.support === pose.support && movesLegs(pose) && !SIDE.test(words)
 
 const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }): boolean =>
   part.endsWith('_hand') && /head|chin|cheek|ear$|face|mouth|brow/.test(on)
@@ -139,7 +146,7 @@ function joined(all: readonly Piece[]): ToldPose {
       )
       .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
       .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
-    side = /\b(?:left|right)\b/.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
+    side = SIDE.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =
       part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
