@@ -16,3 +16,11 @@ it.each(['chair', 'cross-legged'])('puts her hands up with her legs as they are:
     expect(Math.abs(after[side].hip.flex - before[side].hip.flex)).toBeLessThan(10)
   }
 })
+
+it('puts her hands on her hips without lifting them off the chair', () => {
+  const { director } = new MovingSarah()
+  const chair = poseById('chair')!
+  const akimbo = solverForm(inHerSeat(chair.spec, poseById('hands-on-hips')!.spec))
+  const [before, after] = [chair.solve, akimbo].map((spec) => director.solveSpec(spec).angles)
+  expect(Math.abs(after.root[1] - before.root[1])).toBeLessThan(0.02)
+})

@@ -42,7 +42,8 @@ export function inHerSeat(seat: WrittenPoseSpec, pose: WrittenPoseSpec): Written
     head: { ...seat.head, nod: head?.nod, tilt: head?.tilt },
     left: limbs(seat.left, pose.left),
     right: limbs(seat.right, pose.right),
-    contacts: [...(seat.contacts ?? []).filter(stays), ...contacts],
+    // Her hips are at the seat there: to reach them she would lift herself off it.
+    contacts: [...(seat.contacts ?? []).filter(stays), ...contacts.filter(({ on }) => !on.endsWith('_hip'))],
   }
 }
 
