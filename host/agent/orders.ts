@@ -69,7 +69,7 @@ const REMARKS: ReadonlySet<string> = new Set(
   ),
 )
 /** "Lie down, you look tired" asks nothing besides. */
-const TELLS = /^(?:you|i|it|he|she|we|they|my|your|that)(?:'\w+)? (?!want|need|love|like|would)/i
+const TELLS = /^(?:you|i|it|he|she|we|they)(?:'(?:re|ve|m|s)| look| seem| are| have| has| is)\b/i
 /** A part of a sentence counts for itself when it is as sure as that. */
 const SURE = 0.6
 /** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
