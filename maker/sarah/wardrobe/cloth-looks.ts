@@ -52,4 +52,5 @@ export const GOLD: Look = {
   colour: linear('#d9b56a'),
   roughness: 0.32,
   metalness: 0.85,
+  extras: { avatarShadowless: true },
 }
