@@ -97,7 +97,7 @@ export async function whereSheIs(
   const seat = isOfHerArms(entry.id) && !concepts.includes('stand') ? await host.poses.seat() : null
   if (!seat) return entry
   const spec = inHerSeat(seat, entry.spec)
-  return { spec, solve: solverForm(spec) }
+  return { spec, solve: { ...solverForm(spec), ofArms: true } }
 }
 
 /** She was to make a pose because she had none of the kind, or only the one that she was in. */

@@ -150,4 +150,16 @@ describe('a pose held for her', () => {
     expect(talk.poseToLeave(2400, { turn, body })).toBe(left)
     expect(talk.poseToLeave(2700, { turn, body })).toBeNull()
   })
+
+  it.each([
+    ['a seat of her own', true, 'made'],
+    ['a stool that came with it', false, null],
+  ])('takes her arms down over %s', (_, sits, left) => {
+    const { talk, avatar } = talker({})
+    avatar.poseDirector = hold({ body: 'anatomical', spec: { support: 'kneel', ofArms: true } })
+    Object.assign(talk.options, { stance: () => [], footingFor: () => ({ sits: () => sits }) })
+    talk.poseToLeave(1000, { turn: 9 })
+    for (const heard of [2, 2.3]) talk.voice(heard)
+    expect(talk.poseToLeave(2400, { turn: 10 })).toBe(left)
+  })
 })

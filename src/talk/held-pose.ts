@@ -35,6 +35,9 @@ export class HeldPoseWatch {
 }
 
 function standsUp({ options }: AvatarTalk, { held, frames }: AvatarPoseDirector): boolean {
+  // Nobody talks with her hands up in the air, and her seat is still under them.
+  if (held?.body === 'anatomical' && held.spec?.ofArms)
+    return options.footingFor()?.sits(options.stance()) === true
   const support = held?.body === 'anatomical' ? (held.spec?.support ?? 'stand') : held?.support
   if (support) return support === 'stand'
   return !frames || options.footingFor()?.sits(frames) !== true

@@ -32,6 +32,8 @@ export interface PoseSpec {
   readonly feet?: Readonly<Partial<Record<Side, string>>>
   /** A finger shape's name, or five curls from 0 to 1. */
   readonly fingers?: Readonly<Partial<Record<Side, string | readonly number[]>>>
+  /** Only her arms and her face do it, over the seat that she was in. */
+  readonly ofArms?: true
   /** In the air: how far her lowest point is off the floor. */
   readonly airborne?: number
 }
