@@ -107,11 +107,11 @@ const PAUSE = 0.2
 const SLEEP = Object.freeze({ still: 0.01, after: 0.5, way: 0.003 })
 /**
  * When her head has gone so far within a frame (metres) her hair is laid on her anew: in so many steps at most, and until no
- * end of it goes faster than this (metres a second). Standing, that takes sixty.
+ * end of it goes faster than this (metres a second): with a ten-thousandth more, two pictures taken at once differed.
  */
 const LEAP = 0.3
 const SETTLING = 300
-const SETTLED = 2e-4
+const SETTLED = 1e-8
 
 /** A cone and what stays the same for every question about it within a frame. */
 interface MeasuredCone {
