@@ -69,6 +69,11 @@ export class StageWalks {
     return follow || come || roam !== null || destination !== null
   }
 
+  /** Whether an action moves her body: a smile doesn't, and leaves her in her pose. */
+  moves(action: string): boolean {
+    return isSpatialAction(action) || this.moveFor(action) !== null
+  }
+
   /** Carries out an action of the panel and says so. Fails with a message for the user. */
   async act(action: string, { toggleFollow = false } = {}): Promise<string> {
     const { companion } = this
@@ -207,14 +212,18 @@ export class StageWalks {
 
   /** A gesture, a dance or a clip. */
   private async perform(action: string): Promise<string> {
+    const move = this.moveFor(action)
+    if (!move) throw new Error('She can’t do that.')
+    this.companion.command('')
+    return this.carryOut(move)
+  }
+
+  private moveFor(action: string): RigAction | null {
     const { avatar, performances } = this
     const isClip = avatar.motion?.clips.has(action)
     const reaction = isClip ? action : `action:${action}`
     // Other clips with the word in their names, such as one of a chat on her feet, don't get her up.
-    const move = action === 'stand' && !isClip ? 'pose:' : actionFor(reaction, avatar, performances, null)
-    if (!move) throw new Error('She can’t do that')
-    this.companion.command('')
-    return this.carryOut(move)
+    return action === 'stand' && !isClip ? 'pose:' : actionFor(reaction, avatar, performances, null)
   }
 
   private async carryOut(move: RigAction): Promise<string> {
