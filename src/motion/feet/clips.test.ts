@@ -126,20 +126,20 @@ it.each([
   expect(slides?.metres ?? 0).toBeLessThan(0.01)
 })
 
-/** So high a joint is when she rests on it, metres. */
-const KNEES = { 'c_leg_stretch.l': 0.05, 'c_leg_stretch.r': 0.05 }
+/** So high a joint is when she rests on it, metres: she rises over her seat, then over her knees. */
+const BEARING = { 'c_leg_stretch.l': 0.05, 'c_leg_stretch.r': 0.05, 'root.x': 0.16 }
 
 it.each([
-  [9, 1200, KNEES],
+  [9, 1200],
   // Once she sits her legs come round.
-  [30, 2000, { ...KNEES, 'root.x': 0.16 }],
-])('woken %i s into her nap she keeps on the floor for %i ms what bears her', async (seconds, ms, joints) => {
+  [30, 2000],
+])('woken %i s into her nap she keeps on the floor for %i ms what bears her', async (seconds, ms) => {
   const sarah = await sarahWithClips([NAP])
   vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
   await sarah.goOn({ clip: NAP.id }, 1000 * seconds)
   const moments = await sarah.goOn({ stance: 'natural' }, ms)
   const hangs = moments.map(({ bones }) => {
-    const high = Object.entries(joints).map(([name, height]) => {
+    const high = Object.entries(BEARING).map(([name, height]) => {
       const bone = sarah.options.bones.findIndex((one) => one.name === name)
       return bones[bone].elements[13] - height
     })
