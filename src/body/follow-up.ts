@@ -34,8 +34,9 @@ const WANTED = phrases(
 /** "The film" may be liked better as well, and "what was the first one" asks. */
 const ASKS = /\b(?:what|which|who|when|why|how|did)\b|什么|哪/i
 
-const LEAD =
-  "(?:(?:and|now|then|so|no|yes|ok|okay|but|hmm+|maybe|can you|could you|do|try|give me|show me|how about|let's see),? )*"
+const REPEAT = '(?:do (?:it|that) )?(?:again|once more|one more time)'
+const LEAD = `(?:(?:${REPEAT}|lol|(?:ha)+h?|and|now|then|so|no|yes|ok|okay|but|hmm+|maybe|can you|could you|do|try|give me|show me|how about|let's see),? )*`
+const AGAIN = new RegExp(`\\b${REPEAT}\\b`, 'i')
 const AMOUNT = '(?:(?:even|a (?:little )?bit|a little|much|way|a lot|more|less) )*'
 const ENDS = '(?: (?:please|now|this time|then|instead))*[ .!?]*$'
 
@@ -73,7 +74,9 @@ export function followUp(sentence: string, { latest, moves = [] }: Lately): Foll
     return { kind: 'pose', follows: true }
   if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
   const [, ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
-  return namesManner(ways.find(Boolean) ?? '') ? { kind: latest, follows: true, another: true } : null
+  if (!namesManner(ways.find(Boolean) ?? '')) return null
+  if (latest === 'motion' && AGAIN.test(sentence)) return again(moves.at(-1))
+  return { kind: latest, follows: true, another: true }
 }
 
 const again = (clip: string | undefined): FollowUp | null =>

@@ -187,6 +187,7 @@ describe('what she did last says what is meant', () => {
     ['another one', { kind: 'motion', another: true }],
     ['something crazier', { kind: 'motion', another: true }],
     ['higher!', { kind: 'motion', clip: 'jump' }],
+    ['lol again but more dramatic', { kind: 'motion', clip: 'jump' }],
     ['I liked the first one better', { kind: 'motion', clip: 'wave' }],
   ])('leaves her clothes alone after a motion: %s', async (line, plan) => {
     await say('put on a red dress')

@@ -24,19 +24,27 @@ const SOMEBODY = oneOf(
   'he|she|they|we|every(?:one|body)|some(?:one|body)|nobody|people|mom|mum|dad|grandma|grandpa|there',
   `(?:my|our|his|her|their|some|an?|the) (?!(?:[\\w-]+ ){0,3}${oneOf(SHOWN, 'ones?')}\\b)[\\w-]+(?: (?!to )[\\w-]+){0,2}?`,
 )
+/** "I wanted to see you dance" is a wish, and "I got you a dress" brings one. */
+const DID =
+  '(?:lost|won|met|saw|found|bought|broke|fell|felt|left|gave|took|made|came|spent|ran|slept|cried|hurt|threw|tried on|got(?! (?:you|to|any|an?)\\b)|(?!(?:want|need|ask|hop|wish|lik|lov)ed)\\w+ed)'
 const ACTS = oneOf(
+  DID,
   "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|came|'s",
   // "My friend wants you to dance" asks her.
   'says?|said|tells?|told|thinks?|thought|(?:asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
-  'wears?|wore|puts?|bought|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses|\\w+ed',
+  'wears?|wore|puts?|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses',
 )
 const I_DO =
-  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)"
+  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)|(?:i|we) (?:just )?" +
+  DID
+/** Whoever tells of an errand leaves himself out, and his things are no things of hers. */
+const ERRAND = '(?:just )?(?:bought|lost|found|broke|spilled|tried on|ran into)\\b'
+const HIS_OWN = `my (?:[\\w-]+ ){0,3}${SHOWN} (?:is|are|was|were|has|have|${DID})`
 const WEATHER = "it(?:'s| is| was) .*\\b(?:today|outside|out there|in here|tonight|than)"
 /** "My sister wore a red dress", "last night we sat by the lake". */
 const YOU_DID =
   "you(?:'re| are| were) wearing|you (?:(?:just|already|really) )?(?:changed|took|wore|kept|forgot|were|looked)"
-const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, WEATHER, YOU_DID)
+const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, ERRAND, HIS_OWN, WEATHER, YOU_DID)
 
 const PERSON =
   '(?:妈妈?|爸爸?|妹妹?|姐姐?|哥哥?|弟弟?|奶奶|爷爷|朋友|同事|老板|老师|同学|孩子|老公|老婆|邻居|狗|猫)'
@@ -67,6 +75,7 @@ const WAYS = [
   // "Is there something warmer", "does it come in blue".
   '(?:is|are) (?!there\\b)|does (?!it come\\b)|(?:did|was|were|has|have) (?:you(?! got\\b)|it|he|she|they|we|i)\\b',
   '(?:what|how)(?! (?:about|if)\\b).*\\b(?:do|does|did|is|are|was) |(?:who|why(?! (?:not|don)))\\b',
+  "what(?:'?s| is| are) (?:the )?(?:best|right|usual|proper)\\b",
   'when (?:do|did|does|is|are|was) |where |what (?:should|could|can) (?:i|we) ',
   "(?:would|does|do|did|will|could) (?!you\\b)[\\w' -]+ (?:suit|fit|look (?:good|nice) on) you",
 ].join('|')
