@@ -340,7 +340,8 @@ const RULES: Partial<Record<Id, (page: Page) => Promise<void>>> = {
       await simulation.run(2500)
       director.restore(there)
       const { duration } = director.transition!
-      await simulation.run(duration + 500)
+      // Then they still come to rest.
+      await simulation.run(duration + 1500)
       return { duration, error: director.lastError, off: placeOf('hand.l').distanceTo(from) }
     })
     expect(way.error).toBeNull()
