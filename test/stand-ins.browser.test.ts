@@ -139,8 +139,10 @@ async function live(speech: string) {
   })
   const standing = placeOf('head.x').y
   puppy.play('formal-bow')
-  await simulation.run(1700)
-  const bow = standing - placeOf('head.x').y
+  let bow = 0
+  await simulation.run(2500, () => {
+    bow = Math.max(bow, standing - placeOf('head.x').y)
+  })
   puppy.stop()
   puppy.call(true)
   const now = performance.now() / 1000
