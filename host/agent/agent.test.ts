@@ -158,6 +158,7 @@ it.each([
   [['dance for us', 'a different one'], 'hip-hop-dance'],
   [['dance for us', 'another dance', 'the first one was better'], 'joyful-sway'],
   [['jump up and down', 'much higher!'], 'happy-jump-female'],
+  [['show me an angry face', 'undo that'], 'lets go + stop'],
   // Her page knows which pose or look it was.
   [['strike a pose', 'another one'], 'body-pose'],
   [['pretend you won a race', 'more dramatic'], 'body-pose'],

@@ -114,8 +114,10 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
   const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined
   if (back) return deedsOf({ tool: back, line }, situation)
   if (tool === 'earlier') {
-    const before = situation.thoughts.flatMap((thought) => thought.deeds)
-    return [before.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last)) ?? last]
+    const deedsBefore = situation.thoughts.flatMap((thought) => thought.deeds)
+    const before = deedsBefore.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last))
+    // "Undo that", of the only face that she has made: she lets it go.
+    return before ? [before] : deedsOf({ tool: 'rest', line }, situation)
   }
   if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
   const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
