@@ -29,13 +29,13 @@ const DID =
   '(?:lost|won|met|saw|found|bought|broke|fell|felt|left|gave|took|made|came|spent|ran|slept|cried|hurt|threw|tried on|got(?! (?:you|to|any|an?)\\b)|(?!(?:want|need|ask|hop|wish|lik|lov)ed)\\w+ed)'
 const ACTS = oneOf(
   DID,
-  "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|came|'s",
+  "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|'s",
   // "My friend wants you to dance" asks her.
   'says?|said|tells?|told|thinks?|thought|(?:asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
   'wears?|wore|puts?|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses',
 )
 const I_DO =
-  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| fell| wore| wear| danced?| did| went)|(?:i|we) (?:just )?" +
+  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| wore| wear| danced?| did| went)|(?:i|we) (?:just )?" +
   DID
 /** Whoever tells of an errand leaves himself out, and his things are no things of hers. */
 const ERRAND = '(?:just )?(?:bought|lost|found|broke|spilled|tried on|ran into)\\b'

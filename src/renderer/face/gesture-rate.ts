@@ -10,6 +10,9 @@ const SPARSE = 8
 type Host = Pick<Avatar3D, 'camera' | 'channels' | 'headCenter'>
 
 const reaches = new WeakMap<ChannelTarget, number>()
+/** How far each mesh goes. Kept for the next frame to fill, empty between two. */
+const ways = new Map<Mesh, number>()
+const NONE: readonly ChannelTarget[] = []
 
 /**
  * How many pictures a second show a slow change of her face and body without a step that anybody sees. A breath takes a
@@ -25,14 +28,17 @@ export function gestureRate(
   height: number,
 ): number {
   if (!headCenter) return Number.POSITIVE_INFINITY
-  // Of one mesh several shapes may go the same way: her head turns and tilts.
-  const ways = new Map<Mesh, number>()
+  let farthest = 0
   for (const channel in to) {
     const change = Math.abs(to[channel] - (from[channel] ?? 0))
-    for (const target of channels.get(channel) ?? [])
-      ways.set(target.mesh, (ways.get(target.mesh) ?? 0) + change * reachOf(target))
+    for (const target of channels.get(channel) ?? NONE) {
+      // Of one mesh several shapes may go the same way: her head turns and tilts.
+      const way = (ways.get(target.mesh) ?? 0) + change * reachOf(target)
+      ways.set(target.mesh, way)
+      farthest = Math.max(farthest, way)
+    }
   }
-  const farthest = Math.max(0, ...ways.values())
+  ways.clear()
   const metre = (camera.projectionMatrix.elements[5] * height) / 2 / camera.position.distanceTo(headCenter)
   return (farthest * metre) / (seconds * UNSEEN)
 }
