@@ -154,6 +154,11 @@ export class BodyRoute {
     if (ahead && !this.host.before()) await this.ahead.partial(id, whole)
   }
 
+  /** Whether a line of a call is more than talk. */
+  isMeantForHer(text: string): boolean {
+    return this.reader.isMeantForHer(text)
+  }
+
   /** A finished line of the user's in a call. True when it was about her body. */
   heard(
     line: { readonly id: string; readonly text: string; readonly continues?: boolean },
@@ -161,10 +166,11 @@ export class BodyRoute {
   ): boolean {
     const { id, text, continues = false } = line
     this.placeOf(id)
-    const plan = this.reader.rules(text)
+    const isMeant = this.reader.isMeantForHer(text)
+    const plan = isMeant ? this.reader.rules(text) : null
     const read = (words: string) => this.reader.rules(words)
     if (this.lines.hear({ id, text, continues: continues && others }, plan, read)) return true
-    const mayAsk = this.host.rulo()
+    const mayAsk = isMeant && this.host.rulo()
     if (plan && plan.kind !== 'motion' && (!mayAsk || isCertain(plan))) {
       return this.lines.claim(id, plan, text)
     }

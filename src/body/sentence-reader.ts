@@ -1,7 +1,8 @@
 import { asksForFace, personalFeeling } from './acted-feelings'
+import { asksHer } from './asks-her'
 import { mayBeAboutHer } from './body-hint'
 import { classifyBody, type Studio } from './body-intent'
-import { type BodyPlan, fromWords, poseSettled } from './body-plan'
+import { type BodyPlan, fromWords, type PlanKind, poseSettled } from './body-plan'
 import type { BodyRouteOptions } from './body-route'
 import { combine, type HeardDecision, ruloPlan } from './body-rulo'
 import { picksOne } from './late-answer'
@@ -9,12 +10,16 @@ import { presetFromKey, presetOptions, saidName } from './own-poses'
 import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
 import { type PlanContext, rulesPlan } from './rules-plan'
+import { saidOfClothes } from './said-of-clothes'
 import { sentenceOf } from './sentence'
 import { isTalk } from './small-talk'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
 
+const ANSWERS: readonly PlanKind[] = ['pick', 'consent', 'save', 'discard', 'back']
+const ANSWER = 8 // words
+const OF_THEMSELVES = /\b(?:i|we) (?:look|looked|wear|wore)\b/i
 const QUESTION_STANDS = 60_000 // ms
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
@@ -51,6 +56,17 @@ export class SentenceReader {
     if (!this.host.before()) return rulesPlan(text, context)
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
+  }
+
+  /**
+   * Whether a line of a call is more than talk: it has the form of an order, answers her, or is all about what she has
+   * just done.
+   */
+  isMeantForHer(text: string): boolean {
+    if (asksHer(text)) return true
+    if (text.split(' ').length > ANSWER || OF_THEMSELVES.test(text)) return false
+    const plan = this.rules(text)
+    return plan?.follows === true || ANSWERS.includes(plan?.kind ?? 'motion') || saidOfClothes(text) !== null
   }
 
   /** The pose that answers words, whatever else they may mean. Null when none of hers does. */

@@ -1,6 +1,6 @@
 import { oneOf } from '../companion/phrases'
 import { PIECE } from '../looks/garment-wishes'
-import { COLOUR, GARMENT } from './clothes-words'
+import { COLOUR, GARMENT, ZH_COLOUR } from './clothes-words'
 
 /** What asks nothing of her although it names clothes and poses: praise, stories, and questions about her ways. */
 
@@ -26,7 +26,7 @@ const SOMEBODY = oneOf(
 )
 /** "I wanted to see you dance" is a wish, and "I got you a dress" brings one. */
 const DID =
-  '(?:lost|won|met|saw|found|bought|broke|fell|felt|left|gave|took|made|came|spent|ran|slept|cried|hurt|threw|tried on|got(?! (?:you|to|any|an?)\\b)|(?!(?:want|need|ask|hop|wish|lik|lov)ed)\\w+ed)'
+  '(?:lost|won|met|saw|found|bought|broke|fell|felt|left|gave|took|made|came|spent|ran|slept|cried|hurt|threw|tried on|got(?! (?:you|to|any|an?)\\b)|(?!need\\b|(?:want|need|ask|hop|wish|lik|lov)ed)\\w+ed)'
 const ACTS = oneOf(
   DID,
   "is|are|was|were|has|had|have|does|did|can|could|will|would|used|keeps?|kept|gets?|got|goes|went|'s",
@@ -34,9 +34,23 @@ const ACTS = oneOf(
   'says?|said|tells?|told|thinks?|thought|(?:asks?|wants?|likes?|loves?|makes?|made|lets?|taught)(?! (?:to see )?you\\b)',
   'wears?|wore|puts?|sits?|sat|stands?|stood|lies|lay|kneels?|knelt|dances?|jumps?|waves?|dresses',
 )
-const I_DO =
-  "(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were| used| sat| sit| stood| stand| kneel| knelt| wore| wear| danced?| did| went)|(?:i|we) (?:just )?" +
-  DID
+/** "I want the blue one" asks for it, and so may whatever has a "you" in it: "I think you should sit down". */
+const WISHES = oneOf(
+  "(?:'d|'ll (?:take|have)| would| need| wanna| wish| hope| mean| meant| said| say| think| vote| choose| pick| take)\\b",
+  // "I want to lie down" doesn't.
+  ' (?:want|prefer|like|love)d?\\b(?! (?:\\w+ing|to)\\b)',
+)
+const I_DO = oneOf(
+  `(?:i|we)(?:'m| am|(?:'ve| have|'d| had) been| was| were|(?: just)? ${DID})`,
+  `(?:i|we)\\b(?!(?: (?:really|just|still|also|do|did))?${WISHES})(?!.*\\byou(?:r|rself)?\\b).+`,
+)
+/** Nobody's deeds, by whoever leaves himself out: "had to kneel in the mud", "sat in traffic", "imagine wearing a coat". */
+const UNTOLD_BY = oneOf(
+  "(?:had|have|got|need|gotta|going|used|trying|about) to|can't|couldn't|been|sat|stood|knelt|fell|went|wore|woke|spent|ended up",
+  '[a-z]{2,}ed (?:the|an?|my|our|his|her|their|in|on|at|to|up|out|all|with|it|him|them|me|into|over|by)',
+  "[a-z]{2,}ing\\b.* (?:is|was|are|makes?|made|hurts?|kills?|feels?|isn't|sucks?)",
+  '(?:imagine|remember|turns out|apparently|guess|thinking of)(?!.*\\byou(?:r|rself)?\\b)',
+)
 /** Whoever tells of an errand leaves himself out, and his things are no things of hers. */
 const ERRAND = '(?:just )?(?:bought|lost|found|broke|spilled|tried on|ran into)\\b'
 const HIS_OWN = `my (?:[\\w-]+ ){0,3}${SHOWN} (?:is|are|was|were|has|have|${DID})`
@@ -44,10 +58,13 @@ const WEATHER = "it(?:'s| is| was) .*\\b(?:today|outside|out there|in here|tonig
 /** "My sister wore a red dress", "last night we sat by the lake". */
 const YOU_DID =
   "you(?:'re| are| were) wearing|you (?:(?:just|already|really) )?(?:changed|took|wore|kept|forgot|were|looked)"
-const STORY = oneOf(`(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`, ERRAND, HIS_OWN, WEATHER, YOU_DID)
+const STORY = oneOf(
+  `(?:${TIME})?(?:${SOMEBODY} ?${ACTS}|${I_DO})`,
+  ...[UNTOLD_BY, ERRAND, HIS_OWN, WEATHER, YOU_DID],
+)
 
 const PERSON =
-  '(?:妈妈?|爸爸?|妹妹?|姐姐?|哥哥?|弟弟?|奶奶|爷爷|朋友|同事|老板|老师|同学|孩子|老公|老婆|邻居|狗|猫)'
+  '[男女老小好前]?(?:妈妈?|爸爸?|妹妹?|姐姐?|哥哥?|弟弟?|奶奶|爷爷|朋友|同事|老板|老师|同学|孩子|老公|老婆|邻居|狗|猫)'
 const CHINESE = oneOf(
   '你的.{0,8}(?:好看|漂亮|不错)',
   `(?:昨天|上次|以前|小时候)?(?:我?的?${PERSON}|他们?|她们?|大家|别人|有个?人)`,
@@ -56,17 +73,38 @@ const CHINESE = oneOf(
 const TALK = new RegExp(`^(?:${oneOf(PRAISE, STORY)}\\b|${CHINESE})`, 'i')
 
 const EXCLAMATION = '(?:(?:wow|oh|ooh+|aw+|omg|yes|yeah|ha(?:ha)+|thanks|thank you|哇)[,!.，！]* *)*'
+const ORDERS =
+  '(?:put|wear|get (?:changed|dressed|ready|up)|change into|sit|lie|stand|kneel|dance|wave|take|show|give|strike|pose|come|turn)'
 /** The first of what is said, up to a mark or to words that begin an order. Recognisers write few marks. */
 const CLAUSE = new RegExp(
-  `^${EXCLAMATION}(.+?)(?:[,.!;，。！；]+ *|$| (?=(?:but|now|then|please|(?:can|could|would|will) you)\\b))`,
+  `^${EXCLAMATION}(.+?)(?:[,.!?;，。！？；]+ *|$| (?=(?:but|now|then|please|(?:can|could|would|will) you)\\b)| so (?=${ORDERS}\\b))`,
+  'i',
+)
+/** "I'm so bored dance for me", "it's cold in here put on a coat". "I'm going to dance" asks nothing. */
+const WHY = new RegExp(
+  [
+    "^(?:(?:i'm|i am|we're|it's) (?:(?:so|really|very|too|a bit|getting) )*(?!not |just |about |gonna |always |still )\\w+(?<!(?<!freez|boil)ing|ly)",
+    "|(?:my|our) \\w+(?:'s| is| are) (?:here|coming|watching)(?: over| round)?)",
+    `(?: in here| outside| today| tonight| here| out there)? (?=${ORDERS}\\b(?!ing))`,
+  ].join(''),
   'i',
 )
 
 /** What a sentence goes on with after such talk; empty when it is nothing else. */
 export function afterTalk(sentence: string): string {
+  const order = sentence.replace(WHY, '')
+  if (order !== sentence) return order
   const [whole, clause] = CLAUSE.exec(sentence) ?? []
-  return whole && TALK.test(clause) ? afterTalk(sentence.slice(whole.length).replace(/^but /i, '')) : sentence
+  if (!whole || !TALK.test(clause)) return sentence
+  const rest = afterTalk(sentence.slice(whole.length).replace(/^but /i, ''))
+  // "My mum has bought me a coat, a blue one" is still about hers.
+  return MERE_COLOUR.test(rest) && TOLD.test(clause) ? '' : rest
 }
+const TOLD = new RegExp(`^(?:${STORY}\\b|${CHINESE})`, 'i')
+const MERE_COLOUR = new RegExp(
+  `^(?:(?:an?|the|in) )?${COLOUR}(?: ones?)?[ .!]*$|^${ZH_COLOUR}色?的?[。！]?$`,
+  'i',
+)
 
 const WAYS = [
   // She is invited by "do you want to sit down", "do you mind sitting down", "do you know how to dance".

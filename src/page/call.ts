@@ -183,7 +183,8 @@ export class Call {
     const { route } = this.page.studios
     // "Wave", and after a breath "and then sit down".
     const isOne = lastHeard && before && GOING_ON.test(text) && !route?.turns.kind(lastHeard.id)
-    if (this.errands.begin({ id, text: isOne ? `${before} ${text}` : text }, 'call')) return
+    const whole = isOne ? `${before} ${text}` : text
+    if (route?.isMeantForHer(whole) !== false && this.errands.begin({ id, text: whole }, 'call')) return
     const walked = this.walks.done(id)
     if (walked || this.walks.asksBack(text, before)) {
       attempt(() => route?.ahead.settle(id, null))
