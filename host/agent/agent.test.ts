@@ -147,6 +147,9 @@ it.each([
   ['给我讲个笑话吧', /哈哈哈/],
   ['say I am here', /^I am here$/],
   ['say before the call', /^Before the call$/],
+  ['tell my nephew to eat his soup', /^Eat your soup!$/],
+  ['what is 15% of 60 plus 2?', /^That makes 11\.$/],
+  ['what time is it in Tokyo?', /^It’s \d\d:\d\d\.$/],
 ])('answers "%s"', async (line, answer) => expect((await hears(line)).say).toMatch(answer))
 
 const DANCES = { ...MENU, clips: [...MENU.clips, clip('hip-hop-dance', 'Hip hop', 'Dance')] }
@@ -164,6 +167,9 @@ it.each([
   [['pretend you won a race', 'more dramatic'], 'body-pose'],
   [['put on a red dress', 'more dramatic'], 'look'],
   [['put on a red dress', 'how are you?', 'another one'], 'look'],
+  // She is to look like that in the next photo.
+  [['take a photo', 'another one, but lying down'], 'body-pose + photo'],
+  [['sit on the floor', 'stay like that and wink'], 'playful'],
 ])('takes the last of %j for what came before it', async (lines, did) =>
   expect((await then(lines, DANCES)).did).toBe(did),
 )
@@ -186,6 +192,9 @@ it.each([
   ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
   ['how are you today? now turn around', 'turn-around', /well|fine/],
   ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],
+  ["blow a kiss and say hello to my aunt, she's called Vera", 'blow-kiss', /^Hello Vera!$/],
+  ['bow and wish my uncle a happy birthday', 'formal-bow', /^Happy birthday!$/],
+  ['if you know what 8 times 9 is, jump', 'happy-jump-female', /72/],
 ])('does and answers what "%s" asks for', async (line, did, besides) =>
   expect(await hears(line)).toMatchObject({ did, besides: expect.stringMatching(besides) }),
 )

@@ -1,11 +1,14 @@
 import { type Language, langOf, worded } from '../../src/body/sentence'
+import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { answerTo, wordsFor } from './answers'
 import { feelingAt, ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
-import { hear, LEANING, type Tool } from './orders'
+import { hear, LEANING, type Order, parted, type Tool } from './orders'
+import { capital, passedOn } from './pass-on'
+import { sumIn, timeIn } from './work-out'
 
 /** What the agent knows when a line comes. */
 export interface Situation {
@@ -52,6 +55,12 @@ const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
 /** Whatever the words may be about. "Say something nice" leaves them to her. */
 const SAY_THIS = /^(?:please )?(?:say|repeat)\b(?! (?:some|any)thing\b)/i
 
+/** She stays in these when she is told to hold still. */
+const POSED: ReadonlySet<string> = new Set(['pose', 'act', 'face'])
+const HOLD = /\b(?:hold|stay|keep|remain|freeze|still|don't move)\b|保持|别动/i
+const ONE = /\b(?:one|another)\b|[再另]来?一?[张个]/i
+const HOW = /\b(?:but|with|while|this time)\b|这次/i
+
 /** What a story is to be about: "tell me a story about a fox". */
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
@@ -61,17 +70,29 @@ const ABOUT =
  * her page offers, and hands on the user's own words where a tool takes words.
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
-  const line = await spelledRight(typed)
-  const { orders, topic } = await hear(line)
-  const lang = langOf(line)
+  const said = withoutName(typed, situation.name)
+  const lang = langOf(said)
+  // Names aren't to be spelled right.
+  const passed = passedOn(parted(said))
+  if (passed) {
+    const { say, rest } = passed
+    const thought = rest ? await think(rest, situation) : NOTHING
+    return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
+  }
+  const line = await spelledRight(said)
+  const { orders: heard, topic, about } = await hear(line)
+  const last = lastWish(situation)?.deeds.at(-1)
+  const stays = ({ tool, line }: Order) => tool === 'stop' && last && POSED.has(last.tool) && HOLD.test(line)
+  const orders = heard.filter((order) => !stays(order))
   const [order] = orders
+  if (!order && heard.length > 0) return { ...NOTHING, say: worded(lang, ...wordsFor('stop')) }
   if (!order) {
     if ((topic === 'say' || SAY_THIS.test(line)) && SAY.test(line))
       return { ...NOTHING, say: capital(line.replace(SAY, '')) }
     const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
     return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, line, situation)
   }
-  const found = (await Promise.all(orders.map((one) => deedsOf(one, situation)))).flat()
+  const found = forPhoto((await Promise.all(orders.map((one) => deedsOf(one, situation)))).flat(), line, last)
   // "Turn around, I want to see the back" names one move twice.
   const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!))
   const [deed] = deeds
@@ -86,11 +107,16 @@ export async function think(typed: string, situation: Situation): Promise<Though
     say: deeds.some(({ tells }) => tells) ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
     announces: deed.says ? worded(lang, ...deed.says) : announce(order.line),
     deeds,
-    besides: topic && (await answer(topic, line, situation)).say,
+    besides: topic ? (await answer(topic, about, situation)).say : sumIn(line, lang),
   }
 }
 
-const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
+/** As she is to look in a photo she looks before it: "take one more, but sitting down". After a photo "one" is another. */
+function forPhoto(deeds: readonly ToolCall[], line: string, last?: ToolCall): readonly ToolCall[] {
+  const isAnother = last?.tool === 'photo' && ONE.test(line)
+  const photo = deeds.find(({ tool }) => tool === 'photo') ?? (isAnother ? last : undefined)
+  return photo && (isAnother || HOW.test(line)) ? [...deeds.filter((deed) => deed !== photo), photo] : deeds
+}
 
 /** What she answers to an order that came to nothing. */
 function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
@@ -105,6 +131,8 @@ function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
 async function answer(topic: string, line: string, situation: Situation): Promise<Thought> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
+  const result = topic.startsWith('facts') && (sumIn(line, lang) || timeIn(line, lang))
+  if (result) return { ...NOTHING, say: result }
   const offered = topic === 'abilities' && menu ? ideasFor(menu, lang) : []
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
   const about = topic === 'clothes' && menu?.outfits.length === 0 ? 'furry' : topic

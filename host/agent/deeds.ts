@@ -109,6 +109,7 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
     const moves = deeds.filter((deed) => deed.tool !== 'look')
     return moves.length > 0 ? moves : deeds
   }
+  if (last.tool === 'photo') return [last]
   // Her page knows what it did.
   if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
   const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined

@@ -49,6 +49,8 @@ export interface Heard {
   readonly orders: readonly Order[]
   /** What the line is about besides; empty when nothing in it asks for an answer in words. */
   readonly topic: string
+  /** The words that are about it. */
+  readonly about: string
 }
 
 /** Words that only fill a pause: "can you like, stretch". */
@@ -81,6 +83,14 @@ const KNOWN = 0.5
 const ASKS =
   /[?？吗呢]$|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 
+/** A line's clauses, and what "and" joins. */
+export const parted = (line: string): readonly string[] =>
+  [SENTENCES, CLAUSES, AND].reduce(
+    (pieces: readonly string[], mark) =>
+      pieces.flatMap((piece) => piece.split(mark)).flatMap((piece) => piece?.trim() || []),
+    [line],
+  )
+
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
 /** Words and what they want, by their meaning. */
@@ -102,14 +112,15 @@ export async function hear(said: string): Promise<Heard> {
   const [first] = parts
   if (parts.length === 1 && !wantsDeed(first)) {
     return first.tool === 'talk'
-      ? { orders: [], topic: first.topic }
-      : { orders: [first as Order], topic: '' }
+      ? { orders: [], topic: first.topic, about: line }
+      : { orders: [first as Order], topic: '', about: '' }
   }
   const orders = inTurn(joined(parts.filter(wantsDeed), line))
-  const { topic = '' } = parts.find(wantsWords) ?? {}
+  const { topic = '', line: about = '' } = parts.find(wantsWords) ?? {}
   return {
     orders: orders.length === 1 && orders[0].tool === 'again' ? [{ ...orders[0], line }] : orders,
     topic,
+    about,
   }
 }
 

@@ -1,0 +1,62 @@
+import { type Language, worded } from '../../src/body/sentence'
+
+const NUMBERS: readonly (readonly string[])[] = [
+  'zero one two three four five six seven eight nine ten eleven twelve'.split(' '),
+  [...'零一二三四五六七八九十'],
+]
+/** "Fifteen percent of eighty" as "15/100*80". */
+const IN_FIGURES: readonly (readonly [RegExp, string])[] = [
+  ...NUMBERS.flatMap((words) =>
+    words.map((word, i) => [new RegExp(/\w/.test(word) ? `\\b${word}\\b` : word, 'gi'), `${i}`] as const),
+  ),
+  [/(?<=\d),(?=\d{3})/g, ''],
+  [/\bhalf (?:of )?/gi, '1/2*'],
+  [/ ?(?:%|per ?cent) of /gi, '/100*'],
+  [/ times | multiplied by |(?<=\d) ?[x×乘]以? ?(?=\d)/gi, '*'],
+  [/ divided by |(?<=\d) ?[÷除]以? ?(?=\d)/gi, '/'],
+  [/ plus |(?<=\d) ?加上? ?(?=\d)/gi, '+'],
+  [/ (?:minus|take away) |(?<=\d) ?减去? ?(?=\d)/gi, '-'],
+]
+/** "Thirty five" and "two hundred" are left alone: half a number would make a wrong sum. */
+const SUM = /(?<!(?:hundred|thousand|million|[nrfxh]ty).*)\d+(?:\.\d+)?(?: ?[-+*/] ?\d+(?:\.\d+)?)+/
+
+/** What binds least comes first. */
+const STEPS: readonly (readonly [string, (a: number, b: number) => number])[] = [
+  ['+', (a, b) => a + b],
+  ['-', (a, b) => a - b],
+  ['*', (a, b) => a * b],
+  ['/', (a, b) => a / b],
+]
+const resultOf = (sum: string, [step, ...closer] = STEPS): number =>
+  step
+    ? sum
+        .split(step[0])
+        .map((part) => resultOf(part, closer))
+        .reduce(step[1])
+    : Number(sum)
+
+/** Her answer to a sum; empty when a line holds none. */
+export function sumIn(line: string, lang: Language): string {
+  const [sum] = SUM.exec(IN_FIGURES.reduce((text, [words, marks]) => text.replace(words, marks), line)) ?? []
+  const result = sum ? resultOf(sum) : Number.NaN
+  const said = result.toLocaleString('en-GB', { maximumFractionDigits: 2 })
+  return Number.isFinite(result) ? worded(lang, `That makes ${said}.`, `等于${said}。`) : ''
+}
+
+const ZONES = Intl.supportedValuesOf('timeZone')
+const cityOf = (zone: string): string => zone.split('/').at(-1)!.replaceAll('_', ' ').toLowerCase()
+
+/** Her answer to a question about the time, here or in a large city, or about the day; empty where she can't tell. */
+export function timeIn(line: string, lang: Language, now = new Date()): string {
+  const locale = lang === 'zh' ? 'zh-CN' : 'en-GB'
+  const timeZone = ZONES.find((zone) => line.toLowerCase().includes(` in ${cityOf(zone)}`))
+  const time = now.toLocaleTimeString(locale, { timeStyle: 'short', timeZone })
+  // A place that she doesn't know has another time than here.
+  if (timeZone || /\btime\b(?!.* in (?!the\b|there\b))|^(?:请问|现在|是)*几点/i.test(line))
+    return worded(lang, `It’s ${time}.`, `${time}。`)
+  if (!/day\b|\b(?:date|year)\b|星期|周几|几[月号]|哪年/i.test(line)) return ''
+  const day = new Date(now)
+  day.setDate(now.getDate() + Number(/tomorrow|明天/i.test(line)) - Number(/yesterday|昨天/i.test(line)))
+  const date = day.toLocaleDateString(locale, { dateStyle: 'full' })
+  return worded(lang, `That’s ${date}.`, `${date}。`)
+}
