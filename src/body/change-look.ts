@@ -5,6 +5,7 @@ import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
+import { promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -77,7 +78,12 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const { catalogue, current } = wornBy(stylist) ?? {}
   const detail = catalogue && current && changeDetail(catalogue, current, plan.prompt ?? '')
   if (detail) return requestFor(stylist, plan, detail)
-  return { prompt: plan.prompt, meant: lookPrompt(plan), extra: stylist.extra() }
+  // The occasion that the user names outdoes what the service makes of it.
+  const occasions = promptTags(plan.prompt).tags
+  const heard = promptTags(plan.slots?.style).tags
+  const isOther = occasions.size > 0 && ![...heard].some((tag) => occasions.has(tag))
+  const meant = plan.slots && isOther ? { ...plan, slots: { ...plan.slots, style: '' } } : plan
+  return { prompt: plan.prompt, meant: lookPrompt(meant), extra: stylist.extra() }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
@@ -221,7 +227,9 @@ async function tryOn(
     return failed(reason || noteIn(lang, notes[0]) || message || cannot)
   }
   const title = look.title || 'a new look'
-  const opinion = lineFor(catalogue(), look, lang)
+  // She has another word for the next one.
+  const place = stylist.deeds.recent(stylist.host.now()).filter(({ kind }) => kind === 'look').length
+  const opinion = lineFor(catalogue(), look, lang, Math.max(0, place - 1))
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), {
     look,
     asks: 'look',

@@ -88,7 +88,7 @@ const ZH_RECOLOUR = new RegExp(`[换变改穿](?:成|上|一?[身套件条双个
 const MOMENT = oneOf(
   THEME,
   'dinner|wedding|night out|date night|concert|opera|theat(?:re|er)|interview|meeting|work|school',
-  'walk|gym|hike|picnic|pool|snow|rain|cold',
+  'walk|gym|hike|run|yoga|picnic|barbecue|brunch|lunch|club|festival|bed|pool|snow|rain|cold',
 )
 
 /** "Okay, something red", "maybe something for the beach". */
@@ -106,8 +106,8 @@ const SOMETHING = new RegExp(
 const OCCASION = new RegExp(
   [
     "^(?:(?:can|could|would|will) you |please |let'?s |now |ok(?:ay)?,? )*",
-    '(?:(?:get|be|go) (?:ready|dressed up)|dress(?: up)?) for (?:(?:an?|the|some) )?',
-    `${MOMENT}\\b`,
+    // Whatever she dresses for, it is about clothes.
+    `(?:(?:get|be|go) (?:ready|dressed up) for (?:(?:an?|the|some) )?${MOMENT}\\b|(?:get )?dress(?:ed)?(?: up)? for \\w)`,
   ].join(''),
   'i',
 )

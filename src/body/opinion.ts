@@ -10,6 +10,7 @@ const UNDECIDED = 0.5
 const WEIGHTS = Object.freeze({ occasions: 0.55, colours: 0.45 })
 const ENOUGH_TAGS = 3
 /** Least fits. */
+const SMART = 1.6 // formality
 const BANDS = Object.freeze({ love: 0.6, fine: 0.35 })
 
 const personaOf = (catalogue: LookCatalogue | null): Persona | undefined =>
@@ -35,7 +36,10 @@ export function lineFor(catalogue: LookCatalogue | null, look: Seen, lang?: Lang
   const persona = personaOf(catalogue)
   if (!persona) return ''
   const fit = tasteFit(catalogue, look)
-  const band = fit >= BANDS.love ? 'love' : fit >= BANDS.fine ? 'fine' : 'other'
+  // Jeans and sneakers may have her colours, but nobody calls them elegant.
+  const isSmart = catalogue !== null && measureLook(catalogue, look.selection).formality >= SMART
+  const loved = fit >= BANDS.love && isSmart
+  const band = loved ? 'love' : fit >= BANDS.fine ? 'fine' : 'other'
   const lines = (lang === 'zh' ? persona.zh : persona.lines)[band]
   return lines[place % lines.length] ?? ''
 }

@@ -5,8 +5,8 @@ import { readRequest } from '../looks/look-request'
 import { type LookRules, rulesFor } from '../looks/look-rules'
 import { comesIn } from '../looks/worn-garments'
 
-/** Named after a garment that she may have, and nothing like it. */
-const OTHER_KIND = /\b(?:wedding|bridal|dressing|night) (?:dress|gown)\b/i
+/** Named after a garment or an occasion that she may have something for, and nothing like it. */
+const OTHER_KIND = /\b(?:(?:wedding|bridal|dressing|night) (?:dress|gown)|p[ya]jamas|pj'?s|nightie)\b/i
 const PUT_ON = new RegExp(
   [
     '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as))(?: (?:an?|the|your|some))?',

@@ -3,6 +3,7 @@ import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_
 import { deltaE } from './lab'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
+import { shareIn } from './occasion-colours'
 import type { PairedColours } from './paired-colours'
 import { pick, type Random } from './seeded'
 import { colourPieces, comesIn } from './worn-garments'
@@ -27,6 +28,8 @@ export interface ColouringWish {
   readonly hair?: string
   /** Families, "dark", "pastel" and "bright". */
   readonly wanted?: readonly string[]
+  /** Families that suit the occasion. */
+  readonly fitting?: readonly string[]
   /** Nearly all of her is to have them. */
   readonly all?: boolean
   /** Striking prints are welcome. */
@@ -48,9 +51,19 @@ export function colorings(
   catalogue: LookCatalogue,
   rules: LookRules,
   garments: readonly Garment[],
-  { random, skin, hair, wanted = [], all = false, prints = false, paired = new Map(), kept }: ColouringWish,
+  {
+    random,
+    skin,
+    hair,
+    wanted = [],
+    fitting = [],
+    all = false,
+    prints = false,
+    paired = new Map(),
+    kept,
+  }: ColouringWish,
 ): readonly Colouring[] {
-  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired })
+  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired, fitting })
   const schemes = (rules.schemes ?? [])
     .map((scheme) => scheme.filter((slot) => options.has(slot)))
     .filter((scheme) => scheme.length > 1)
@@ -79,7 +92,11 @@ export function colorings(
     })
   }
   const rank = ({ harmony: { score }, colorMatch: match, aim, pieces }: Colouring) =>
-    score + 0.5 * match + (FARTHEST - aim) / 50 + (prints ? printBonus(pieces) : 0)
+    score +
+    0.5 * match +
+    0.5 * shareIn(pieces, fitting) +
+    (FARTHEST - aim) / 50 +
+    (prints ? printBonus(pieces) : 0)
   return found.toSorted((a, b) => rank(b) - rank(a))
 }
 
@@ -91,10 +108,17 @@ function colourOptions(
   catalogue: LookCatalogue,
   { statement = [] }: LookRules,
   garments: readonly Garment[],
-  { prints, kept = new Map(), paired }: Pick<ColouringWish, 'prints' | 'kept' | 'paired'>,
+  {
+    prints,
+    kept = new Map(),
+    paired,
+    fitting = [],
+  }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting'>,
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
-  const asMade = garments.filter((garment) => isAsMade(catalogue, garment, paired?.get(garment.id)))
+  const asMade = garments.filter((garment) =>
+    isAsMade(catalogue, garment, paired?.get(garment.id) ?? fitting.slice(0, 1)),
+  )
   const untouched = new Set(asMade.flatMap(({ colors }) => colors))
   for (const slot of new Set(garments.flatMap(({ colors }) => colors))) {
     if (untouched.has(slot) || (kept.has(slot) && !kept.get(slot))) continue

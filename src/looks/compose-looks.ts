@@ -79,6 +79,7 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
     hair: swatch(catalogue, hair?.id)?.hex,
     wanted: request.wanted,
+    fitting: request.fitting,
     all: request.all,
     prints: request.prints,
     paired: request.paired,

@@ -94,6 +94,28 @@ test('she goes out in swimwear only to the water', () => {
     expect(['', 'party', 'the pool'].map((prompt) => first(prompt, seed))).toEqual([false, false, true])
 })
 
+describe('what she puts on for an occasion', () => {
+  // Whatever the service prefers: it sees only looks that suit.
+  const answers = (prompt: string) => {
+    const { looks } = generate(prompt)
+    const ranked = rankLooks(looks, looks.map(({ id }) => id).toReversed())
+    return [looks[0]!, ranked[0]!].map(({ title, garments }) => `${title}, ${garments.at(-1)}`)
+  }
+
+  it.each([
+    ['a rock concert', /^Black .*jeans, chain-heels$/],
+    ['a cosy rainy sunday at home', /^(?!.*coat).*jeans, sandals$/],
+    ['clothes for a run', /^(?!.*coat).*jeans, sandals$/],
+    ['a job interview', /^(?!Rose|.*red).*coat & /],
+    ['a summer garden party', /dress.*, (?:strap-heels|sandals)$/],
+    ['a funeral', /^Black v-neck dress/],
+    ['brunch with friends', /denim chain-belt jeans/],
+    ['christmas dinner', /^(?:Red|Green) v-neck dress .*, strap-heels$/],
+  ])('%s', (prompt, title) => {
+    for (const answer of answers(prompt)) expect(answer).toMatch(title)
+  })
+})
+
 test('a print is worn when it is asked for, and only then', () => {
   const prints = (prompt: string) =>
     generate(prompt).looks.map(({ selection }) => /pants-037|coat-030/.test(JSON.stringify(selection)))

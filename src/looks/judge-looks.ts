@@ -6,6 +6,7 @@ import { deltaE } from './lab'
 import type { WishMet } from './look-record'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
+import { shareIn } from './occasion-colours'
 import { hasAll } from './paired-colours'
 import type { Random } from './seeded'
 
@@ -23,6 +24,11 @@ const FARTHEST = 100 // colour difference
 const NEARLY = 12
 /** How much warmer than her lightest look is too warm for summer, and the reverse for winter. */
 const OFF_SEASON = 2
+/** How much the colours count beside the clothes when looks are compared for an occasion, and how much worse is worse. */
+const COLOURS_COUNT = 0.4
+const CLEARLY = 0.15
+/** How much a coat takes from a look for indoors. */
+const COAT = 0.2
 
 /** Judges looks against a request, and against each other. */
 export function judgeLooks(
@@ -36,9 +42,10 @@ export function judgeLooks(
     const { met, bonus } = wishMarks(request, look)
     const occasion = occasionFit(request, look)
     const print = request.prints ? printBonus(look.pieces) : 0
+    const colours = 0.2 * shareIn(look.pieces, request.fitting)
     const score = request.empty
       ? look.harmony.score + 0.12 * random()
-      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus + print
+      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus + print + colours
     return {
       ...look,
       wishMet: met,
@@ -140,6 +147,7 @@ function tiers(
   const asked = gaps.filter((_, i) => answers[i]!.asked)
   const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
   const offSeason = outOfSeason(request, looks)
+  const misplaced = outOfPlace(request, looks)
   const wanted = wish.wanted.flatMap(({ ids }) => ids)
   const cold = names(request, 'winter', 'cozy')
   const covered = (look: ComposedLook) => !cold && wearsAny(look, wanted) && isHidden(look, wanted)
@@ -157,7 +165,7 @@ function tiers(
       16 * (worn === wish.wanted.length ? 0 : unworn) +
       8 * (near.length > 0 && !wearsAny(look, near) ? 1 : 0) +
       2 * (wished.length > 0 ? colourTier(look) : 0) +
-      (offSeason(look) || covered(look) ? 1 : 0)
+      (offSeason(look) || misplaced(look) || covered(look) ? 1 : 0)
     )
   }
 }
@@ -184,15 +192,29 @@ const gapTo = (pieces: readonly ColourPiece[], { wished, paired }: LookRequest) 
     ),
   )
 
+/** Looks that suit the occasion clearly worse than others: heels for a run, however well they are ranked. */
+function outOfPlace(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
+  if (request.tags.size === 0) return () => false
+  const isIndoors = !names(request, 'winter', 'cozy', 'autumn', 'work', 'edgy')
+  const suits = (look: ComposedLook) =>
+    occasionFit(request, look) +
+    COLOURS_COUNT * shareIn(look.pieces, request.fitting) -
+    (isIndoors && isHidden(look, []) ? COAT : 0)
+  const best = Math.max(...looks.filter((look) => !isAshore(request, look)).map(suits))
+  return (look) => suits(look) < best - CLEARLY
+}
+
 function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
   const [hot, cold] = [names(request, 'summer', 'beach'), names(request, 'winter', 'cozy')]
-  const warmths = looks.map(({ warmth }) => warmth)
-  // What is made for the water stays there, however well its colours go together.
-  const ashore = (look: ComposedLook) => !names(request, 'beach') && isBeachwear(look)
+  const ashore = (look: ComposedLook) => isAshore(request, look)
+  const warmths = looks.filter((look) => !ashore(look)).map(({ warmth }) => warmth)
   if (hot && !cold) return (look) => look.warmth >= Math.min(...warmths) + OFF_SEASON || ashore(look)
   if (cold && !hot) return (look) => look.warmth <= Math.max(...warmths) - OFF_SEASON || ashore(look)
   return ashore
 }
+
+/** What is made for the water stays there, however well its colours go together. */
+const isAshore = (request: LookRequest, look: ComposedLook) => !names(request, 'beach') && isBeachwear(look)
 
 /** Whether something among these garments is made for the water. */
 export const isBeachwear = ({ garments }: Pick<ComposedLook, 'garments'>): boolean =>

@@ -1,5 +1,6 @@
 import { type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
+import { coloursFor } from './occasion-colours'
 import { type PairedColours, pairedColours } from './paired-colours'
 import { coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
@@ -10,6 +11,8 @@ export interface LookRequest extends PromptReading {
   readonly wished: readonly string[]
   /** All colour words for her clothes. */
   readonly wanted: readonly string[]
+  /** Colour families that suit the occasion, where none is named. */
+  readonly fitting: readonly string[]
   /** Nearly all of her is to have the colour named. */
   readonly all: boolean
   /** The colour families said of single garments, by garment id. */
@@ -25,7 +28,8 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const wanted = reading.hair ? [] : reading.colors
   const wished = familiesOf(wanted)
   const paired = pairedColours(wished.length > 0 ? prompt : '', [...wish.wanted, ...wish.missing])
-  return { ...reading, wish, wished, wanted, paired, all: ALL_WORDS.test(prompt) }
+  const fitting = reading.hair || wanted.length > 0 ? [] : coloursFor(prompt, reading.tags)
+  return { ...reading, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
 }
 
 /** Any shoes of hers, where a request calls them no more than that. */

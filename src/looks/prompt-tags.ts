@@ -17,6 +17,10 @@ export type HairColour = 'blonde' | 'pink' | 'red' | 'dark' | 'brown'
 
 const LENGTH = 200 // characters
 
+/** Where nobody dresses up: "a rainy sunday at home", "time for bed". */
+export const HOME =
+  /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|pyjama|pajama|\bpj'?s\b|nightie|movie night|沙发|在家|睡/i
+
 /**
  * Words match anywhere, also inside longer ones, so that "partying" and "snowy" are read. Those that would be
  * found in the middle of a common garment or colour stand as whole words: "ski" is in "skirt", "tan" in "tank top".
@@ -30,17 +34,17 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
-  elegant: /elegant|classy|chic|formal|sophisticat|luxur|graceful|wedding|婚礼|优雅|正式|高级/i,
+  elegant:
+    /elegant|classy|chic|formal|sophisticat|luxur|graceful|wedding|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
-  sport: /sport|gym|workout|yoga|run|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
-  casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|couch|sofa|loung|沙发|休闲|周末|日常/i,
+  sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
+  casual:
+    /casual|relax|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|travel|road trip|airport|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|rock|punk|bold|street|grunge|酷|街头/i,
+  edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|酷|街头/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
-
-const INDOORS = /couch|sofa|loung|沙发/i
 
 const COLOR_WORDS: Readonly<Record<string, RegExp>> = {
   black: /black|noir|黑/i,
@@ -90,8 +94,12 @@ export function promptTags(prompt: unknown): PromptReading {
   const colours = named(COLOR_WORDS, text)
   const hair = HAIR.test(text)
   const tags = new Set(named(OCCASIONS, text))
-  // "Comfy for the couch" wants no coat.
-  if (INDOORS.test(text)) tags.delete('cozy')
+  // "Comfy for the couch" wants no coat, and neither does a dinner at Christmas.
+  if (HOME.test(text)) {
+    for (const outdoors of ['cozy', 'winter', 'evening']) tags.delete(outdoors)
+    tags.add('casual')
+  }
+  if (tags.has('evening') && /christmas|圣诞/i.test(text)) tags.delete('winter')
   return {
     tags,
     colors: [...(colours.length === 0 && SEA.test(text) ? ['blue'] : colours), ...named(SHADES, text)],
