@@ -49,6 +49,16 @@ it('curls each finger by itself on a raised hand, between the artist’s flat ha
   })
 })
 
+it('opens a gap in the middle of her fingers, and leaves the others beside each other', () => {
+  const parted = generatedFingers(rigWith(hands), rest, 'l', [0, 0, 0, 0, 0, 1])
+  const matrices = modelMatrices(bones, parted)
+  const tip = (name: string) =>
+    new Vector3().setFromMatrixPosition(matrices[bones.findIndex((bone) => bone.name === name)])
+  const [index, middle, ring, pinky] = ['index3.l', 'middle3.l', 'ring3.l', 'pinky3.l'].map(tip)
+  expect(middle.distanceTo(ring)).toBeGreaterThan(1.5 * index.distanceTo(middle))
+  expect(middle.distanceTo(ring)).toBeGreaterThan(1.5 * ring.distanceTo(pinky))
+})
+
 it('needs both of those hands', () => {
   expect(() => generatedFingers(rigWith([hands[0]]), rest, 'l', [0, 0, 0, 0, 0])).toThrow(/calibrated open/)
 })

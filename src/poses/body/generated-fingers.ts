@@ -41,11 +41,14 @@ export function generatedFingers(
   const joints = handOf(rig, side)
   while (model.length < rig.bones.length) model.push(new Matrix4())
   modelMatrices(rig.bones, frames, model)
+  const { 5: parted = 0 } = curls
+  const across = parted ? outOfPalm(joints) : null
   for (const { i, parent, digit, offset, scale, flat, fist, bend } of joints) {
-    const curl = Math.min(1, Math.max(0, curls[digit]))
+    const curl = Math.min(1, Math.max(0, curls[digit]!))
     turn.slerpQuaternions(NO_TURN, bend, curl)
     place.copy(offset).applyQuaternion(turn)
     turn.slerpQuaternions(flat, fist, curl)
+    if (across && bend === NO_TURN) turn.premultiply(aside.setFromAxisAngle(across, parted * PARTED[digit]))
     model[i].compose(place, turn, scale).premultiply(model[parent])
   }
   const frameAt = framer(rig.bones, model, source)
@@ -54,6 +57,19 @@ export function generatedFingers(
   return curled
 }
 
+/** How far each finger leans from a gap in the middle of them, radians: the outer two lean out by themselves. */
+const PARTED = [0, 0.11, 0.25, -0.25, -0.11]
+
+/** The axis that turns fingers towards the thumb's side, in the hand's own frame. */
+function outOfPalm(joints: readonly FingerJoint[]): Vector3 {
+  const knuckle = (digit: number) => joints.find((joint) => joint.digit === digit)!.offset
+  return knuckle(3)
+    .clone()
+    .cross(knuckle(1).clone().sub(knuckle(4)))
+    .normalize()
+}
+
+const aside = new Quaternion()
 const NO_TURN = Object.freeze(new Quaternion())
 const model: Matrix4[] = []
 const turn = new Quaternion()

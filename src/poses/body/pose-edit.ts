@@ -1,8 +1,18 @@
 import type { Side } from '../../skeleton/sides'
 import type { PoseSpec } from '../solve/pose-spec'
 
-/** How far thumb, index, middle, ring and pinky are closed: 0 is the rig's flat hand, 1 its fist. */
-export type FingerCurls = readonly [thumb: number, index: number, middle: number, ring: number, pinky: number]
+/**
+ * How far thumb, index, middle, ring and pinky are closed: 0 is the rig's flat hand, 1 its fist. `parted` opens a gap
+ * between middle and ring finger, 1 as wide as it goes.
+ */
+export type FingerCurls = readonly [
+  thumb: number,
+  index: number,
+  middle: number,
+  ring: number,
+  pinky: number,
+  parted?: number,
+]
 
 /** The curls of each hand that a pose has any for. */
 export type HandCurls = Readonly<Partial<Record<Side, FingerCurls>>>
@@ -10,6 +20,7 @@ export type HandCurls = Readonly<Partial<Record<Side, FingerCurls>>>
 export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freeze({
   open: [0, 0, 0, 0, 0],
   spread: [0, 0, 0, 0, 0],
+  parted: [0, 0, 0, 0, 0, 1],
   relaxed: [0.3, 0.2, 0.25, 0.3, 0.38],
   fist: [1, 1, 1, 1, 1],
   point: [0.85, 0, 1, 1, 1],

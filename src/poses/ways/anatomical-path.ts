@@ -1,7 +1,7 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { onOneClock } from '../../options/avatar3d-pose-transition'
 import { footingFor } from '../../options/stance'
-import { easedAt, unit } from '../../skeleton/easing'
+import { easedAt, lerp, unit } from '../../skeleton/easing'
 import { type FrameSource, type Frames, LASTING, mixFrame, PoseScratch } from '../../skeleton/frames'
 import { PACES } from '../../skeleton/paces'
 import { perSide, SIDES, type Side } from '../../skeleton/sides'
@@ -124,6 +124,9 @@ function flatHands(
   }
 }
 
+/** Five curls, and how far the fingers are parted. */
+const PARTS = [0, 1, 2, 3, 4, 5]
+
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
 function fingerBlend(
   options: Avatar3DOptions,
@@ -136,7 +139,7 @@ function fingerBlend(
       const wanted = to[side]
       if (!wanted) continue
       const start = from[side] ?? FINGER_SHAPES.relaxed
-      const curls = wanted.map((curl, i) => start[i] + (curl - start[i]) * e)
+      const curls = PARTS.map((i) => lerp(start[i] ?? 0, wanted[i] ?? 0, e))
       curled = withCurls(options, curled, side, curls as unknown as FingerCurls, source)
     }
     return curled
