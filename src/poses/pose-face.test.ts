@@ -26,3 +26,11 @@ it('keeps the face of a pose for as long as she holds it, and lets it fade after
   expect(fading.surprise).toBeLessThan(surprise)
   expect(frames(null, 60_200, 65_000)).toBe(resting.expression)
 })
+
+it('shuts her eyes for as long as she sleeps in a pose', () => {
+  const face = new PoseFace()
+  face.on(resting, null, 0, channels)
+  expect(face.on(resting, 'asleep', 100, channels).blink?.l).toBeLessThan(0.5)
+  expect(face.on(resting, 'asleep', 1000, channels).blink).toEqual({ l: 1, r: 1 })
+  expect(face.on(resting, null, 2000, channels)).toBe(resting)
+})

@@ -2,15 +2,30 @@ import { type FaceChannels, mergeChannels } from '../renderer/face/face-channels
 import { FaceDirector } from '../renderer/face/face-director'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { FrameState } from '../renderer/frame-state'
-import { lerp } from '../skeleton/easing'
+import { clamp, lerp } from '../skeleton/easing'
+
+/** The face of a pose with her eyes shut: feelings leave them open, and a blink opens them again. */
+const ASLEEP = 'asleep'
+const SHUTTING = 350 // ms
 
 /** The expression that goes with a pose. It comes as she takes the pose, and stays while she holds it. */
 export class PoseFace {
   private readonly director = new FaceDirector()
   private shown: string | null = null
+  /** How far her lids are shut, 0 to 1, and when that was. */
+  private lids = 0
+  private at = 0
 
   /** The frame with this expression on her face, or with what is left of the last one; the very state without any. */
   on(state: FrameState, name: string | null, now: number, channels: FaceChannels): FrameState {
+    const step = (now - this.at) / SHUTTING
+    this.at = now
+    this.lids = clamp(this.lids + (name === ASLEEP ? step : -step), 0, 1)
+    const felt = this.feeling(state, name === ASLEEP ? null : name, now, channels)
+    return this.lids > 0 ? { ...felt, blink: { l: this.lids, r: this.lids } } : felt
+  }
+
+  private feeling(state: FrameState, name: string | null, now: number, channels: FaceChannels): FrameState {
     const { director } = this
     if (name !== this.shown) {
       this.shown = name
