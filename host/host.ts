@@ -5,14 +5,13 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
 import { readAddress } from '../src/page/address'
-import type { ComposeRequest } from '../src/poses/studio/pose-studio'
 import { isRecord } from '../src/skeleton/record'
 import { type Situation, think } from './agent/agent'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
-import { askedOfPose, compose, type HowSheIs } from './poses/compose'
+import { askedOfPose, compose, type HowSheIs, type PoseWish } from './poses/compose'
 import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
@@ -126,7 +125,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       if (typeof prompt !== 'string') return refuse(response, 400)
       if (typeof last === 'string')
         return sendJson(response, await askedOfPose(prompt, call as unknown as HowSheIs, last))
-      return sendJson(response, await compose(call as unknown as ComposeRequest))
+      return sendJson(response, await compose(call as unknown as PoseWish))
     }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)

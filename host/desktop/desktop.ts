@@ -46,11 +46,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return said
   }
   const rig = { motion, options, companion: walks.companion }
-  const take = async (words: string, how: 'strike' | 'write') => {
+  const take = async (words: string, how: 'strike' | 'write', about = words) => {
     const pose = await wardrobe?.[how](words)
     if (!pose) return null
     walks.companion.command('')
-    posing?.took(words)
+    posing?.took(about)
     return pose
   }
   const act: CompanionAction = async (action, options) => {
@@ -62,6 +62,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return walks.act(action, options)
   }
   mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))
+  /** The move that a line is. A smile is none: she does it in her pose. */
+  const moveIn = (line: string) => {
+    const action = walks.asked(line)
+    return action && walks.moves(action) ? action : null
+  }
   const tell = part<HTMLFormElement>('tell')
   tell.hidden = false
   let told = 0
@@ -73,7 +78,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const move = async (whole = line) => {
       const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line))
       if (dressed) return dressed
-      const action = walks.asked(line)
+      const action = moveIn(line)
       const pose = !action || SITS.test(action) ? await take(line, 'strike') : null
       if (pose) return pose
       const written = !action && (await take(whole, 'write'))
@@ -89,12 +94,12 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
       if (!posing?.posable || !wardrobe) return move()
-      const action = walks.asked(line)
+      const action = moveIn(line)
       const isMove = action !== null && !SITS.test(action) && !POSES.test(line)
       const { changes, ...asked } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
       // Turned round she keeps her pose; any other move ends it.
       if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
-      if (asked.isPose) return (await take(asked.line, 'write')) ?? wardrobe.message
+      if (asked.isPose) return (await take(asked.line, 'write', asked.about)) ?? wardrobe.message
       if (!changes) return move(asked.line)
       const answer = posing.change(changes, asked.about)
       wardrobe.leavePose()

@@ -2,11 +2,14 @@ import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-pos
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import { inWriting, solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import type { AskedOfPose } from '../poses/compose'
+import type { AskedOfPose, PoseWish } from '../poses/compose'
 import type { HerWindow } from './her-window'
 import type { Posture } from './posing'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
+
+/** What a pose lacks, in centimetres and degrees: nobody talks like that. */
+const MEASURED = /This is as close as her body allows: .+$/
 
 /** Asks whoever writes poses from words. */
 async function write<Answer>(call: object): Promise<Answer> {
@@ -20,8 +23,8 @@ export class PoseShelf {
   readonly studio: PoseStudio
   /** The last written pose. Small steps may have led her on from it. */
   private last: WrittenPoseSpec | null = null
-  /** The pose that words may change. */
-  private current: WrittenPoseSpec | null = null
+  /** The pose that words may change, and the small changes to it that they were understood to mean. */
+  private changeable: Pick<PoseWish, 'current' | 'changes'> = {}
 
   constructor(
     private readonly her: HerWindow,
@@ -36,9 +39,10 @@ export class PoseShelf {
       getAvatar: () => avatar,
       slug: () => slug,
       store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, solverForm),
-      compose: (request) => write<ComposedPose>({ ...this.changeable, ...request }),
+      compose: (request) => write<ComposedPose>({ ...request, ...(!request.revise && this.changeable) }),
       prepare: () => avatar.motion?.stop({ immediate: true }),
-      changed: ({ message }) => {
+      changed: ({ message: news }) => {
+        const message = news.replace(MEASURED, 'That’s as close as I get.')
         changed(message === told ? null : message)
         told = message
         her.repaint()
@@ -84,12 +88,13 @@ export class PoseShelf {
    */
   async asked(line: string, posture: Posture, last: string): Promise<AskedOfPose> {
     if (!this.studio.supported()) return { line, isPose: false, about: line }
-    this.current = this.written(posture)
-    return write({ prompt: line, last, stands: posture.stands, ...this.changeable })
-  }
-
-  private get changeable(): { readonly current?: WrittenPoseSpec } {
-    return this.current ? { current: this.current } : {}
+    const current = this.written(posture)
+    this.changeable = current ? { current } : {}
+    const isWritten = this.her.avatar.poseDirector?.held?.body === 'anatomical'
+    const how = { stands: posture.stands, isWritten, ...this.changeable }
+    const asked = await write<AskedOfPose>({ prompt: line, last, ...how })
+    if (asked.isPose) this.changeable = { ...this.changeable, changes: asked.changes }
+    return asked
   }
 
   /** The pose that she holds, as it would be written. Null when she stands as she likes, or sits as nobody wrote down. */

@@ -9,7 +9,7 @@ export interface PoseChange {
   /** A part of her and where it goes, or what becomes of the pose: a section of `pose-changes.txt`. */
   readonly what: string
   /** The hand or foot that is meant: the one named, any one, or both. */
-  readonly side: 'left' | 'right' | 'one' | 'both'
+  readonly side: 'left' | 'right' | 'front' | 'back' | 'one' | 'both'
   readonly amount: 'little' | 'some' | 'lot'
 }
 
@@ -40,7 +40,10 @@ const OPPOSITES = [
  */
 export async function changesMeant(line: string, last = ''): Promise<readonly PoseChange[] | null> {
   const all: PoseChange[] = []
-  for (const part of line.split(NEXT).filter((words) => words.trim())) {
+  const parts = line.split(NEXT).filter((words) => words.trim())
+  // "Lower, bend your knees more": what names no part of her is said of the one that is named.
+  const named = parts.filter(namesPart)
+  for (const part of named.length > 0 ? named : parts) {
     const words = normalizeRequest(part)
     const changes = await changesIn(words, last)
     if (changes) all.push(...changes)
@@ -71,8 +74,9 @@ async function changesIn(words: string, last: string): Promise<readonly PoseChan
   }))
   if (same?.every((change) => Object.hasOwn(OPTIONS, change.what)) && part !== 'pose') return same
   const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
+  const [, far] = /\b(front|back) (?:foot|leg|knee)\b/.exec(words) ?? []
   const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []
-  const side = (named as 'left' | 'right' | undefined) ?? (isOne(words) ? 'one' : 'both')
+  const side = ((named ?? far) as PoseChange['side'] | undefined) ?? (isOne(words) ? 'one' : 'both')
   // For her left hand, to the left is out.
   const aside = named && towards && `${part} ${named === towards ? 'out' : 'in'}`
   return [{ what: aside ?? what, amount, side }]

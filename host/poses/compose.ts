@@ -1,19 +1,24 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
-import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import { solverForm, type WrittenPoseSpec, type WrittenSide } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
 import { changesMeant, namesPart, type PoseChange } from './change'
+import { OF_ARM, SIDES } from './fit-part'
 import { inFull } from './follow-on'
 import { isKnown, partOf } from './known'
-import { isWhole, laidOver, movesArms, movesBothArms, movesLegs, shapesHands, tellsBody } from './lay-over'
+import { isWhole, laidOver, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
 import { mirrored } from './on-side'
 import { type PosePart, readPoses } from './read-poses'
 import { revised } from './revise'
+import { isStep, stepped } from './step'
 import { poseIn, type ToldPose } from './told-pose'
 
 const LONGEST = 40 // characters of a name
 const THIGHS_UP = 80 // degrees
 /** How her knees are bent who sits on a chair (degrees). */
 const ON_CHAIR = { least: 50, most: 110 }
+const HEAD_BACK = -15
+/** So much of what she is told, by its angle, she does already. */
+const AGAIN = 0.8
 const NECK = { turn: 66, up: -40, down: 10 } // degrees
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
@@ -30,25 +35,35 @@ const BY_DEGREES =
 
 const SEATED = /^sit_|^kneel/
 const LIES = /^lie_/
-const LOW = /knee|shin|foot/
-const STANDS = /\bstand/i
+/** Folded by less her hips are as good as straight (degrees). */
+const FOLDED = 40
+/** What is asked for as a whole pose, and not as a sign to be given in hers. */
+const STANDS = /\bstand|\b(?:pose|act|look) (?:like|as)\b|^(?:be|pretend)\b/i
+
+export interface PoseWish extends ComposeRequest {
+  /** The small changes to the pose she is in that the words mean, where they were understood as such. */
+  readonly changes?: readonly PoseChange[]
+}
 
 /**
  * Writes a pose for somebody's words, in place of a reasoning model: one that people know by name, one put together out
  * of what is said of limbs, height, lean and gaze, or the one that she is in with that changed. What her body can't do
  * of it is written anew when it comes back with what is wrong.
  */
-export async function compose({ prompt, current, revise }: ComposeRequest): Promise<ComposedPose> {
+export async function compose({ prompt, current, revise, changes }: PoseWish): Promise<ComposedPose> {
   if (revise) return answer(revised(revise.previous, revise.problems))
+  const before = current && partOf({ ...current, reply: 'Like this?' })
+  if (before && changes) return answer(written(current.name, changes.reduce(stepped, before)))
   const told = await poseIn(prompt)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
-  const before = current && partOf({ ...current, reply: 'Like this?' })
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(written(current.name, mirrored(before)))
   }
   const pose =
-    before && staysIn(before, isKnown(current.name), told, prompt) ? laidOver(before, told.part) : told.part
+    before && staysIn(before, isKnown(current.name), told, prompt)
+      ? laidOver(before, told.name ? told.part : farther(told.part, before))
+      : told.part
   return answer(written(told.name ?? titleOf(prompt), pose))
 }
 
@@ -58,6 +73,8 @@ export interface HowSheIs {
   readonly stands: boolean
   /** The written pose that she is in. */
   readonly current?: WrittenPoseSpec
+  /** She is in it as it was written: what bears her there is known, and bears her after a small change too. */
+  readonly isWritten?: boolean
 }
 
 /** Whether a line asks for a pose that is to be written: small steps from where she is would miss that. */
@@ -68,6 +85,7 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   if (part.only === 'mirrors') return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
   if (isElsewhere || (name && isWhole(part)) || (part.support && !stands)) return true
+  if (current && part.face && !tellsBody(part)) return true
   // Nobody wrote down how she sits.
   if (!stands && !current) return false
   return name !== null || pieces > 1 || movesArms(part) || movesLegs(part) || shapesHands(part)
@@ -90,25 +108,45 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
   const whole = inFull(line, last)
   if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
   const changes = (await changesMeant(whole, last)) ?? undefined
-  return { line: whole, isPose: false, changes, about: last && !namesPart(whole) ? last : whole }
+  const isPose = how.isWritten === true && how.current !== undefined && changes?.every(isStep) === true
+  // "Look up" tells how she is to be, and "a bit higher" only a step from where she is.
+  const isTold = isPose && !BY_DEGREES.test(whole) && (await poseIn(whole)) !== null
+  return {
+    line: whole,
+    isPose,
+    changes: isTold ? undefined : changes,
+    about: last && !namesPart(whole) ? last : whole,
+  }
 }
 
 /** Whether a line changes the pose that she is in. Else it tells another one. */
-function staysIn(
-  before: PosePart,
-  isKnownPose: boolean,
-  { name, part, pieces }: ToldPose,
-  line: string,
-): boolean {
+function staysIn(before: PosePart, isKnownPose: boolean, { name, part }: ToldPose, line: string): boolean {
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
+  if (LIES.test(support) && part.body) return false
+  if (part.only || !tellsBody(part) || SEATED.test(support) || GOES_ON.test(line)) return true
   // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (part.only === 'bends' || SEATED.test(support) || !tellsBody(part)) return true
-  if (GOES_ON.test(line)) return !name || !movesBothArms(part)
-  if (LIES.test(support)) return !(name || movesLegs(part) || part.body)
-  // What a pose with a name meant is over once she is told something else, unless her legs tell it.
-  if (isWhole(before) && !name && !movesLegs(part)) return true
-  return !(name || pieces > 1 || isKnownPose)
+  if (name) return !isKnownPose && !LIES.test(support)
+  return !(movesArms(part) && movesLegs(part))
+}
+
+/** Told again she goes farther: "lean forward" is more of a lean for her who leans already. */
+function farther(part: PosePart, before: PosePart): PosePart {
+  const more = <Angles extends object>(told: Angles | undefined, had: object = {}): Angles | undefined =>
+    told &&
+    (Object.fromEntries(
+      Object.entries(told).map(([name, angle]) => {
+        const from = had[name as keyof typeof had] ?? 0
+        return [name, Math.abs(from) > AGAIN * Math.abs(angle) && from * angle > 0 ? from + angle / 2 : angle]
+      }),
+    ) as Angles)
+  const { body, spine, head } = part
+  return {
+    ...part,
+    body: more(body, before.body),
+    spine: more(spine, before.spine),
+    head: more(head, before.head),
+  }
 }
 
 const answer = (raw: WrittenPoseSpec): ComposedPose => ({
@@ -120,7 +158,7 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
 
 /** A pose as a reasoning model would write it. */
 function written(name: string, told: PosePart): WrittenPoseSpec {
-  const { contacts = [], body, sides: legs } = told
+  const { body, sides: legs } = told
   // Nobody stands with both thighs up, except bent over them.
   const thighs = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0)
   const sits = thighs > THIGHS_UP && (body?.lean ?? 0) <= 0
@@ -129,16 +167,82 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
     ? 'sit_chair'
     : 'sit_floor'
   const { support = sits ? seat : 'stand' } = told
-  // Upright her hands don't get there.
-  const bends = support === 'stand' && !body && !movesLegs(told) && contacts.some(({ on }) => LOW.test(on))
-  const rest = AT_EASE[bends ? 'bent' : support]
   // Arms that nobody told of aren't where they are to stay.
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
-  const whole = rest ? laidOver(rest, own) : own
-  const { sides, named: _, isFeeling: __, only: ___, looksHere, ...part } = whole
+  const ease = AT_EASE[support]
+  const {
+    sides,
+    named: _,
+    isFeeling: __,
+    only: ___,
+    looksHere,
+    aside,
+    ...rest
+  } = reaching(ease ? laidOver(ease, own) : own, support)
+  const part = aside && rest.body?.turn === undefined ? turnedAside(rest, aside) : rest
   const towards = looksHere && { head: facing(part) }
-  return { mode: 'new', name, reply: 'Like this?', ...(sits && { support }), ...part, ...towards, ...sides }
+  // With her head thrown back her hands lie higher on it.
+  const isBack = (part.head?.nod ?? 0) < HEAD_BACK
+  const contacts = [
+    ...(part.contacts ?? []).map((touch) =>
+      isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
+    ),
+    ...(support === 'lie_back' ? laidDown({ ...part, sides }) : []),
+  ]
+  return {
+    mode: 'new',
+    name,
+    reply: 'Like this?',
+    ...(sits && { support }),
+    ...part,
+    ...towards,
+    ...sides,
+    contacts,
+  }
 }
+
+/** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
+function reaching(pose: PosePart, support: string): PosePart {
+  const { contacts = [], sides, body, head } = pose
+  const hands = contacts.filter(({ part }) => /hand/.test(part))
+  const isFolded = ({ hip, foot }: WrittenSide) => (hip?.flexion ?? 0) > FOLDED || foot === 'off'
+  const place = hands.some(({ on }) => on === 'floor') ? 'floor' : 'knees'
+  const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
+  const isTooFar = hands.some(
+    ({ on }) => low.test(on) && !isFolded(sides[on.startsWith('left') ? 'left' : 'right']),
+  )
+  const bent = AT_EASE[`${support}, hands on the ${place}`]
+  if (!bent || (place === 'knees' && !isTooFar) || (body?.lean ?? 0) > FOLDED) return pose
+  return laidOver(pose, { ...bent, head: { ...bent.head, ...head } })
+}
+
+/** Her arms and legs that lie with her on the floor: by their angles alone they would be held over it. */
+function laidDown({ sides, contacts = [] }: PosePart): NonNullable<WrittenPoseSpec['contacts']> {
+  return SIDES.flatMap((side) => {
+    const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip, knee = 0, foot } = sides[side]
+    const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
+    const armLies = elbow < FOLDED && (raise < FOLDED || Math.abs(dir - 90) < FOLDED)
+    const isUnderHead = contacts.some(({ part, on }) => part === `${side}_hand` && on === 'back_of_head')
+    const legLies = (hip?.flexion ?? 0) < 2 * FOLDED && foot !== 'off'
+    return [
+      ...(armLies && isFree(OF_ARM) ? [{ part: `${side}_hand`, on: 'floor' }] : []),
+      ...(isUnderHead ? [{ part: `${side}_elbow`, on: 'floor' }] : []),
+      ...(legLies && isFree(/foot|heel/)
+        ? [{ part: `${side}_${knee < FOLDED ? 'heel' : 'foot'}`, on: 'floor' }]
+        : []),
+    ]
+  })
+}
+
+/** Turned for a lean to be seen, she still minds the viewer. */
+const turnedAside = <Part extends Pick<WrittenPoseSpec, 'body' | 'head'>>(
+  part: Part,
+  aside: number,
+): Part => ({
+  ...part,
+  body: { ...part.body, turn: aside },
+  head: { turn: -aside / 2, ...part.head },
+})
 
 /** Her head with its face towards the viewer, as far as her neck turns (degrees). */
 function facing({ body, spine }: Pick<WrittenPoseSpec, 'body' | 'spine'>): WrittenPoseSpec['head'] {

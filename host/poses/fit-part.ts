@@ -20,6 +20,15 @@ const FOLDED: Readonly<Partial<Record<string, Folded>>> = {
   kneel: { flexion: 0, knee: 92 },
 }
 
+/** A leg that is closer in than this crosses the other one (degrees). */
+const CROSSED = -15
+const OVER_THE_OTHER: WrittenSide = {
+  hip: { flexion: 104, abduction: -18 },
+  knee: 76,
+  ankle: { flex: -15 },
+  foot: 'off',
+}
+
 /** Bent forwards by more she lies or stands on her hands (degrees). */
 const UPRIGHT = 60
 /** A lower arm hangs (degrees). */
@@ -32,7 +41,10 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
   const folded = over.support ? undefined : FOLDED[under.support ?? 'stand']
   if (!folded) return over
   const { left, right } = over.sides
-  return { ...over, sides: { left: legFolded(left, folded), right: legFolded(right, folded) } }
+  const sides = { left: legFolded(left, folded), right: legFolded(right, folded) }
+  // On a chair one leg goes over the other: beside it its foot would be in the other one's way.
+  const isOver = under.support === 'sit_chair' && (right.hip?.abduction ?? 0) < CROSSED
+  return { ...over, sides: isOver ? { ...sides, right: { ...sides.right, ...OVER_THE_OTHER } } : sides }
 }
 
 /** An arm that is told by itself points where it is told to, however she bends forwards in the pose that it is laid over. */
@@ -63,6 +75,7 @@ function turning(under: PosePart, over: PosePart): PosePart {
     const { shoulder, forearm, hand } = over.sides[side]
     const arm = armIn(sides[side])
     if (!arm.shoulder) return {}
+    if (hangs(arm) && over.sides[side].shoulder) return over.sides[side]
     const { shrug = 0 } = shoulder ?? {}
     return {
       ...arm,
@@ -74,6 +87,10 @@ function turning(under: PosePart, over: PosePart): PosePart {
   const kept = under.contacts?.filter(({ part }) => OF_ARM.test(part))
   return { ...over, contacts: kept, only: undefined, sides: { left: turned('left'), right: turned('right') } }
 }
+
+/** An arm that nobody put anywhere. */
+const hangs = ({ shoulder, elbow = 0 }: WrittenSide): boolean =>
+  (shoulder?.raise ?? 0) < RAISED && elbow < RAISED
 
 /** Bent elbows and knees for limbs of which some may be put somewhere already: only those bend then, and stay there. */
 function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
@@ -103,5 +120,6 @@ function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
   return { ...over, only: undefined, contacts: kept, sides: all }
 }
 
-const armIn = (side: WrittenSide): WrittenSide =>
+/** A side's arm by itself. */
+export const armIn = (side: WrittenSide): WrittenSide =>
   Object.fromEntries(Object.entries(side).filter(([joint]) => ARM.includes(joint)))

@@ -18,7 +18,6 @@ export function isWhole({ support = 'stand', sides }: Whole): boolean {
 }
 
 export const movesArms = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].shoulder)
-export const movesBothArms = ({ sides }: PosePart): boolean => SIDES.every((side) => sides[side].shoulder)
 export const shapesHands = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hand)
 export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hip)
 
@@ -45,7 +44,7 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     const lies = contacts.some(({ part, on }) => part === `${side}_hand` && LOW.test(on))
     return isElsewhere && lies ? {} : under.sides[side]
   }
-  return {
+  const laid: PosePart = {
     ...base,
     ...over,
     only: under.only === over.only ? over.only : undefined,
@@ -58,6 +57,23 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
       right: limbs(stayed('right'), over.sides.right, isElsewhere),
     },
   }
+  return isElsewhere || movesLegs(over) ? laid : onSameLegs(laid, under)
+}
+
+/** How far a hip folds (degrees). */
+const FURTHEST = 120
+/** Where her legs hang from her, or lie with her. */
+const FREE = /^(?:air|lie_)/
+
+/** Her legs stay where they are as she leans by more or less than before: her hips fold by as much. */
+export function onSameLegs(pose: PosePart, before: PosePart): PosePart {
+  const by = (pose.body?.lean ?? 0) - (before.body?.lean ?? 0)
+  if (by === 0 || FREE.test(pose.support ?? '')) return pose
+  const folded = (side: WrittenSide): WrittenSide =>
+    side.hip && side.foot !== 'off'
+      ? { ...side, hip: { ...side.hip, flexion: Math.min(FURTHEST, (side.hip.flexion ?? 0) + by) } }
+      : side
+  return { ...pose, sides: { left: folded(pose.sides.left), right: folded(pose.sides.right) } }
 }
 
 function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {

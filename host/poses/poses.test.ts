@@ -1,8 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
-import type { ComposeRequest } from '../../src/poses/studio/pose-studio'
-import { askedOfPose, asksForPose, compose } from './compose'
+import { askedOfPose, asksForPose, compose, type PoseWish } from './compose'
 
-async function writes(prompt: string, more: Partial<ComposeRequest> = {}) {
+async function writes(prompt: string, more: Partial<PoseWish> = {}) {
   const composed = await compose({ prompt, ...more })
   if (!composed.ok) throw new Error(composed.error)
   return composed.raw
@@ -106,13 +105,31 @@ it('changes the pose that she is in, unless she is to get up or down for it', as
   expect(seated.left?.hip).not.toEqual(current.left?.hip)
 })
 
-it('lets go of what her hands said before, unless she is told to go on', async () => {
-  const current = await writes('salute')
-  const shoulder = 'put your left hand on your shoulder'
-  expect((await writes(shoulder, { current })).right?.shoulder?.raise).toBeLessThan(20)
-  expect((await writes(`and also ${shoulder}`, { current })).right).toEqual(current.right)
-  const told = await writes('put your right hand on your head')
-  expect((await writes(shoulder, { current: told })).right?.shoulder).toEqual(told.right?.shoulder)
+it('changes only what is named of the pose that she is in, and what bears her bears her still', async () => {
+  const salute = await writes('salute')
+  const touched = await writes('put your left hand on your shoulder', { current: salute })
+  expect(touched.right).toEqual(salute.right)
+  const seat = await writes('sit on the floor')
+  const back = await writes('lean back on your hands', { current: seat })
+  // As far as she leans back her hips open: her heels stay down.
+  const inSpace = ({ body, left }: typeof seat) => left!.hip!.flexion! - body!.lean!
+  expect([back.support, inSpace(back)]).toEqual(['sit_floor', inSpace(seat)])
+  expect(back.contacts).toEqual(expect.arrayContaining([...seat.contacts!]))
+})
+
+it('takes a small step from the pose that she is in', async () => {
+  const current = await writes('stand like a superhero')
+  const told = async (line: string) => {
+    const { isPose, changes } = await askedOfPose(line, { stands: true, current, isWritten: true })
+    expect(isPose).toBe(true)
+    return writes(line, { current, changes })
+  }
+  const lower = await told('lower, bend your knees more')
+  expect(lower.left!.knee).toBeGreaterThan(current.left!.knee! + 30)
+  expect([lower.contacts, lower.left?.shoulder]).toEqual([current.contacts, current.left?.shoulder])
+  const { left, right, contacts } = await told('your right hand a bit higher')
+  expect(right!.shoulder!.raise).toBeGreaterThan(current.right!.shoulder!.raise!)
+  expect([left, contacts?.map(({ part }) => part)]).toEqual([current.left, ['left_hand']])
 })
 
 it('turns the pose that she is in round, and takes one hand away from it', async () => {

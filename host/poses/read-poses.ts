@@ -4,9 +4,9 @@ import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/writt
 /**
  * What a part does to others instead of holding her in some way: "bends" leaves a hand or a foot where it is put, and
  * "turns hands" an arm where it is told to be; "lets go" is done before the same arm does anything else, and "mirrors"
- * turns the pose round that she is in.
+ * turns the pose round that she is in, and "adds" goes on top of what she does.
  */
-const ONLY = ['bends', 'turns hands', 'lets go', 'mirrors'] as const
+const ONLY = ['bends', 'turns hands', 'lets go', 'mirrors', 'adds'] as const
 type Only = (typeof ONLY)[number]
 
 /** What a pose is made of; a part of one leaves the rest of her as it is. */
@@ -18,6 +18,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly isFeeling?: true
   /** Her eyes are on the viewer, however she is turned. */
   readonly looksHere?: true
+  /** So far she turns to her left for it to be seen, unless she is turned already (degrees). */
+  readonly aside?: number
   readonly only?: Only
 }
 
@@ -107,6 +109,8 @@ function readLine(line: string): PosePart {
     case 'named':
     case 'support':
       return { sides, [key]: value }
+    case 'aside':
+      return { sides, aside: Number(value) }
     case 'high':
       return { sides, airborne_cm: Number(value) }
     case 'body':

@@ -145,6 +145,7 @@ function joined(all: readonly Piece[]): ToldPose {
         'other hand',
       )
       .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+      .replace(/\b(?<=put |place |rest |lay )it\b/, side ? `your ${side} hand` : 'it')
       .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
     side = SIDE.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
     // "Arms crossed, angry" is the face of it alone.

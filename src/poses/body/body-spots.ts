@@ -65,6 +65,7 @@ const LIMBS: ReadonlyMap<string, Entry> = new Map([
   ['knee', { on: 'thigh', t: 1, way: [1, 0, 0] }],
   ['shin', { on: 'shin', t: 0.5, way: [1, 0, 0] }],
   ['foot', { on: 'foot', t: 0.6, way: [0, 1, 0] }],
+  ['toes', { on: 'foot', t: 1, way: [0.4, 1, 0] }],
 ])
 
 /** What of a part does the touching. */

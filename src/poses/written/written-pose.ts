@@ -127,7 +127,9 @@ function given<T extends object>(record: T): Partial<T> | undefined {
 }
 
 function contactOf({ part, on, gap_cm }: { part: string; on: string; gap_cm?: number }): PoseContact {
-  const contact = { part: placeName(part), on: placeName(on) }
+  const heel = /^(left|right)_heel$/.exec(part)
+  const place = placeName(heel ? `${heel[1]}_foot` : part)
+  const contact = { part: place, on: placeName(on), ...(heel && { style: 'heel' }) }
   return gap_cm === undefined ? contact : { ...contact, gap: gap_cm / 100 }
 }
 
