@@ -45,6 +45,14 @@ const LIMBS: readonly (readonly [End, End])[] = [
   ],
 ]
 
+/** The shafts of her boots, from their tops down: her shins are slimmer, and the leather cut her hem open. */
+const BOOTS: typeof LIMBS = [
+  [
+    ['c_leg_twist_2', 0.07, 0.268, 0.001, 0.068],
+    ['c_leg_twist', 0.069, 0.175, 0, 0.054],
+  ],
+]
+
 /** Her forearms and hands as they press cloth onto her legs. A hand is flat: its palm lies on the cone's inner side. */
 const ARMS: typeof LIMBS = [
   [
@@ -131,7 +139,12 @@ export const CLEARANCE: ClearanceConfig = {
       r: ['c_thigh_twist.r', 'c_leg_stretch.r', 'foot.r'],
     },
     // Her seat and her belly, and then her limbs.
-    body: [across(0.072, 0.905, -0.038, 0.084), across(0.06, 0.97, -0.005, 0.088), ...pairs(LIMBS)],
+    body: [
+      across(0.072, 0.905, -0.038, 0.084),
+      across(0.06, 0.97, -0.005, 0.088),
+      ...pairs(LIMBS),
+      ...pairs(BOOTS).map((boot) => ({ ...boot, worn: 'Fem-A_Fot_Ac_Chnhl' })),
+    ],
     arms: pairs(ARMS),
   },
 }

@@ -15,8 +15,15 @@ import {
 import { approach } from '../skeleton/easing'
 import type { PosedBody } from './solve/posed-body'
 
-/** Metres, for a body of 1.7 m. */
-const STOOL = Object.freeze({ radius: 0.17, thick: 0.035, foot: 0.19, leg: 0.011, ring: 0.35 })
+/** Metres, for a body of 1.7 m. Her thighs are pressed flat by so much on it. */
+const STOOL = Object.freeze({
+  radius: 0.17,
+  thick: 0.035,
+  foot: 0.19,
+  leg: 0.011,
+  ring: 0.35,
+  pressed: 0.03,
+})
 const COLOURS = Object.freeze({ seat: 0xc39a70, legs: 0x57483c })
 
 /** The shade that she throws on the wall behind her, and a stool on the floor: metres, and how dark. */
@@ -88,8 +95,11 @@ export class PoseProps {
 function stool(posed: PosedBody): Group {
   const { U, floor, height } = posed.volumes.body
   const size = height / 1.7
-  const { radius, thick, foot, leg, ring } = STOOL
-  const top = (posed.seatHeight() - floor) / size
+  const { radius, thick, foot, leg, ring, pressed } = STOOL
+  const hips = posed.capsule('pelvis')
+  const thighs = [posed.capsule('thigh.l'), posed.capsule('thigh.r')] as const
+  const lowest = Math.min(...[hips, ...thighs].map(({ a, r }) => a.dot(U) - r), hips.b.dot(U) - hips.r)
+  const top = (lowest - floor) / size
   const made = (colour: number) =>
     new MeshStandardMaterial({ color: colour, roughness: 0.65, transparent: true })
   const [wood, dark] = [made(COLOURS.seat), made(COLOURS.legs)]
@@ -112,10 +122,13 @@ function stool(posed: PosedBody): Group {
   shade.position.y = 0.004
   const node = new Group().add(seat, hoop, ...legs, shade)
   node.scale.setScalar(size)
-  const { a, b } = posed.capsule('pelvis')
-  const [left, right] = ['thigh.l', 'thigh.r'].map((name) => posed.capsule(name))
-  // Under her thighs as well as her hips.
-  const middle = left.b.clone().lerp(right.b, 0.5).lerp(a.clone().lerp(b, 0.5), 0.78)
+  const middle = hips.a.clone().lerp(hips.b, 0.5)
+  const ahead = thighs[0].b.clone().lerp(thighs[1].b, 0.5).sub(middle)
+  const drop = -ahead.dot(U)
+  const reach = ahead.addScaledVector(U, drop).length()
+  // Under her thighs as well as her hips; but where those slope down she sits on its front, or she would hover over it.
+  const front = drop > 0 ? size * ((pressed * reach) / drop - radius) : reach
+  middle.addScaledVector(ahead, Math.min(0.22, front / reach))
   node.position.copy(middle).addScaledVector(U, floor - middle.dot(U))
   return node
 }

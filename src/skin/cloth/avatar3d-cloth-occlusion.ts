@@ -21,7 +21,7 @@ import { clamp } from '../../skeleton/easing'
 import { nameOf } from '../../skeleton/frames'
 import { followHooks, setHook } from '../material-hooks'
 import { materialsOf } from '../materials-of'
-import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'
+import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, SHOE_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'
 import { clothDepthHook, clothOcclusionHook } from './cloth-occlusion-shader'
 
 type Host = Pick<Avatar3D, 'traits' | 'model' | 'camera' | 'renderer' | 'renderProfile'>
@@ -126,11 +126,13 @@ export class AvatarClothOcclusion implements DrawLayer {
     const own = [...cover.garments.keys()].indexOf(name)
     if (materials.length && own >= 0)
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
-    // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
-    const area = own < 0 ? cover : { ...cover, from: 0 }
     const place = own < 0 ? cover.garments.size : own
     for (const material of materials) {
-      if (!cover.hidden.includes(material.name)) continue
+      const isShoe = cover.shoes?.includes(material.name)
+      if (!isShoe && !cover.hidden.includes(material.name)) continue
+      if (isShoe) depth = { value: SHOE_DEPTH }
+      // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
+      const area = own < 0 && !isShoe ? cover : { ...cover, from: 0 }
       // Two garments of one cloth: neither hides the other.
       const over = Math.min(this.places.get(material) ?? place, place)
       this.places.set(material, over)

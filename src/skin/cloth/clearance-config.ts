@@ -11,6 +11,8 @@ export interface ClearanceCapsule {
   readonly b: Point
   readonly radiusA: number
   readonly radiusB: number
+  /** The garment that it belongs to, by its authored name: it is only there while that is worn. */
+  readonly worn?: string
 }
 
 /**

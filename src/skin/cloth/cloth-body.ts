@@ -36,9 +36,23 @@ export class ClothBody {
   private readonly from: Float32Array
   private readonly to: Float32Array
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
+  /** What she doesn't always wear: its first number, its radii and its meshes. */
+  private readonly worn: readonly {
+    readonly at: number
+    readonly radii: readonly [number, number]
+    readonly meshes: readonly Object3D[]
+  }[]
 
-  /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ body, arms, legs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  /**
+   * @param meshesOf A garment's meshes, by its name.
+   * @param fromModel From the model's space to the world, as she is loaded.
+   */
+  constructor(
+    { body, arms, legs }: HangingSpec,
+    meshesOf: (garment: string) => readonly Object3D[],
+    bones: ReadonlyMap<string, Object3D>,
+    fromModel: Matrix4,
+  ) {
     const toModel = fromModel.clone().invert()
     const limbs = [...body, ...arms]
     this.arms = CAPSULE * body.length
@@ -54,6 +68,9 @@ export class ClothBody {
     this.ends.forEach(({ rest }, i) => {
       rest.toArray(this.to, 4 * i)
     })
+    this.worn = limbs.flatMap(({ worn, radiusA, radiusB }, i) =>
+      worn ? [{ at: i * CAPSULE, radii: [radiusA, radiusB] as const, meshes: meshesOf(worn) }] : [],
+    )
     this.from = this.to.slice()
     this.now = this.to.slice()
     const feet = [legs.l[2], legs.r[2]]
@@ -77,6 +94,11 @@ export class ClothBody {
       this.to[at] = x
       this.to[at + 1] = y
       this.to[at + 2] = z
+    }
+    for (const { at, radii, meshes } of this.worn) {
+      const isWorn = meshes.some(({ visible }) => visible)
+      this.to[at + 3] = isWorn ? radii[0] : 0
+      this.to[at + 7] = isWorn ? radii[1] : 0
     }
     let farthest = 0
     this.isMoving = false

@@ -9,6 +9,8 @@ export interface ClothCover {
   readonly linings?: readonly string[]
   /** Names of the materials that must not show through them: also trousers under a coat. */
   readonly hidden: readonly string[]
+  /** And of tall shoes, all the way down: they may lie on a skirt, so only what just pokes through it is hidden. */
+  readonly shoes?: readonly string[]
   /** Farther from her middle nothing is hidden: her arms and hands may be in front of anything. */
   readonly halfWidth: number
   readonly from: number
@@ -43,6 +45,7 @@ export const CLOTH_COVERS: ReadonlyMap<string | undefined, ClothCover> = new Map
       ]),
       linings: ['Fem-A_Whl_Ac_VDress_Shorts'],
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
+      shoes: ['Fot_Ac_Chnhl'],
       halfWidth: 0.25,
       // Down to the hems: seated, her thighs and knees press against the skirt all along.
       from: 0.3,
@@ -66,6 +69,9 @@ export const CLOTH_COVERS: ReadonlyMap<string | undefined, ClothCover> = new Map
 
 /** How far before a skirt its lining is hidden: as she squats, the skirt sinks into her lap that deep between the shorts' legs. Metres. */
 export const LINING_DEPTH = 0.15
+
+/** How far before a skirt a boot's shaft is hidden. Metres. */
+export const SHOE_DEPTH = 0.012
 
 /** A brief that lies on her skin like paint is hidden by a dress, but only as far as it can poke through. Metres. */
 export const UNDERLAYER_DEPTH = 0.008

@@ -68,7 +68,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v7:${from}:${over}`,
+    key: `cloth-occlusion-v8:${from}:${over}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask, avatarClothReach: depth },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -86,21 +86,41 @@ avatarHideAt = vec4( gl_Position.xy, - mvPosition.z, gl_Position.w );`,
 ${varyings}
 uniform bool avatarClothMaskOn;
 uniform float avatarClothReach;
-uniform sampler2D avatarClothMask;`,
+uniform sampler2D avatarClothMask;
+float avatarClothAt( const in vec2 at ) {
+  float ahead = texture2D( avatarClothMask, at ).r;
+  return abs( ahead ) > ${number(over * LAYER)} ? 0.0 : ahead;
+}
+float avatarClothGapTo( const in float ahead ) {
+  return mod( abs( ahead ), ${number(LAYER)} ) - avatarHideAt.z;
+}
+bool avatarPokesThrough( const in vec2 at ) {
+  float ahead = avatarClothAt( at );
+  float gap = avatarClothGapTo( ahead );
+  return ahead > 0.0 && gap > ${number(-TOUCH)} && gap < avatarClothReach;
+}`,
       ],
       [
         CLIPPING,
         `${CLIPPING}
-float avatarClothAhead = avatarClothMaskOn ? texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r : 0.0;
-if ( abs( avatarClothAhead ) > ${number(over * LAYER)} ) avatarClothAhead = 0.0;
-float avatarClothGap = mod( abs( avatarClothAhead ), ${number(LAYER)} ) - avatarHideAt.z;
+vec2 avatarHidePixel = 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w;
+float avatarClothAhead = avatarClothMaskOn ? avatarClothAt( avatarHidePixel ) : 0.0;
+float avatarClothGap = avatarClothGapTo( avatarClothAhead );
 if ( avatarClothAhead < 0.0 && avatarClothGap > 0.0 && avatarClothGap < ${number(CREASE)} ) discard;
 bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
   && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};
 #ifdef AVATAR_KEEPS_HANDS
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
-if ( avatarMayHide && avatarClothAhead > 0.0 && avatarClothGap > ${number(-TOUCH)} && avatarClothGap < avatarClothReach ) discard;`,
+// Where a fold ends, the mask holds the cloth far behind it already, and a dotted line of skin stayed along it.
+if ( avatarMayHide ) {
+  vec2 next = 1.0 / vec2( textureSize( avatarClothMask, 0 ) );
+  if ( avatarPokesThrough( avatarHidePixel )
+    || avatarPokesThrough( avatarHidePixel + vec2( next.x, 0.0 ) )
+    || avatarPokesThrough( avatarHidePixel - vec2( next.x, 0.0 ) )
+    || avatarPokesThrough( avatarHidePixel + vec2( 0.0, next.y ) )
+    || avatarPokesThrough( avatarHidePixel - vec2( 0.0, next.y ) ) ) discard;
+}`,
       ],
     ],
   }

@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { clamp, smoothstep } from '../../skeleton/easing'
+import { clamp, lerp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec, SheetSpec } from './clearance-config'
 import { limbSwing } from './limb-swing'
@@ -57,11 +57,12 @@ const SHAPE = Object.freeze({
   spans: 0.75,
   sideBySide: [0.4, 0.22],
   /**
-   * Cloth is pulled on over the shin, and goes with it, where the thigh leads down less steeply than between these (sines)
+   * Cloth is pulled on over the shin, and goes with it, where the thigh leads up more steeply than between these (sines)
    * and the shin falls more steeply than between those. Left free there it flies up as she draws up her knees, and stands
-   * open for half a second. Not where she kneels: her shins lie level then, folded back under her.
+   * open for half a second. Not where she sits on a chair: its hem stood off from her shins and curled. Nor where she kneels:
+   * her shins lie level then, folded back under her.
    */
-  rises: [-0.4, -0.1],
+  rises: [0.1, 0.35],
   falls: [0, 0.3],
   /**
    * There it lies over her leg like a tent: once she rests, what is beside her at rest isn't held but falls to the floor,
@@ -88,6 +89,12 @@ const SHAPE = Object.freeze({
   beneath: [0.25, 0.55],
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
+  /**
+   * With both legs stretched out before her a skirt is a sheet over them: it doesn't sink in between, where it looked like
+   * trousers, and is held so much less there, and everywhere by so much less, so that its sides come down on the floor.
+   */
+  taut: 0.2,
+  lain: 0.25,
   /**
    * It isn't held on a folded leg while her back leads up less steeply than between these (sines): drawn forward as if she
    * sat, it was torn open over her feet as she slept on her side.
@@ -148,11 +155,15 @@ export class ClothShape {
   stands = 1
   /** How far she lies or leans over, 0 to 1. */
   leans = 0
+  /** How far her hips are down on the floor, 0 to 1. */
+  low = 0
   private readonly pelvis: RestCarrier
   private readonly thighs: readonly Thigh[]
   /** How far she sits, 0 to 1, and how far with her shins before her. */
   private seated = 0
   private seatedAhead = 0
+  /** How far both her legs are stretched out before her, 0 to 1. */
+  private reaches = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
   /**
@@ -222,6 +233,7 @@ export class ClothShape {
     this.leans = 1 - between(SHAPE.sitsUp, steepest)
     let seated = 1
     let seatedAhead = 1
+    let reaches = 1
     let settled = 1
     let highest = -1
     let lowest = Number.POSITIVE_INFINITY
@@ -241,6 +253,7 @@ export class ClothShape {
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       const sits = between(SHAPE.seated, -line.y)
+      reaches = Math.min(reaches, stretched * sits)
       seated = Math.min(seated, sits)
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
       settled = Math.min(settled, thigh.settled)
@@ -253,10 +266,12 @@ export class ClothShape {
     }
     this.seated = seated
     this.seatedAhead = seatedAhead
+    this.reaches = reaches
     // On her side it would be drawn off a leg instead.
     this.wraps = SHAPE.wraps * between(SHAPE.drawnUp, highest) * (1 - this.leans)
     this.hangs = (1 - seated) * smoothstep(settled)
-    this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
+    this.low = between(SHAPE.low, lowest - this.ground)
+    this.falls = isResting ? this.low : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
     this.stands = this.upright * between(SHAPE.high, lowest - this.ground)
@@ -272,7 +287,10 @@ export class ClothShape {
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
     const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
-    const lain = held * (1 - (open ? 0 : this.hangs))
+    const reaches = open ? 0 : this.reaches
+    const lain = held * (1 - (open ? 0 : this.hangs)) * lerp(1, SHAPE.lain, reaches)
+    const sinks = SHAPE.sinks * (1 - reaches)
+    const loose = lerp(SHAPE.loose, SHAPE.taut, reaches)
     this.hangFrom(close)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
@@ -297,7 +315,7 @@ export class ClothShape {
         this.onThigh(1, 1 - fits, below, ahead, z, right)
         const parted = left.distanceTo(right)
         const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
-        right.lerp(left, onLeft).y += (spans - SHAPE.sinks * parted) * midway
+        right.lerp(left, onLeft).y += (spans - sinks * parted) * midway
         if (open) right.y -= this.wraps * (1 - fits) * ahead * between(SHAPE.edge, Math.abs(x))
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
@@ -307,7 +325,7 @@ export class ClothShape {
           (1 - below * (1 - onShin)) *
           (1 - this.leans * (1 - onShin)) *
           (ahead + (1 - ahead) * heldBehind) *
-          (1 - SHAPE.loose * midway) *
+          (1 - loose * midway) *
           (1 - onShin * flank)
       }
       if (upright < 1) hung.lerp(point, 1 - upright)

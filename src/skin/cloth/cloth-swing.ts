@@ -1,4 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
+import { lerp } from '../../skeleton/easing'
 import type { ClothBody } from './cloth-body'
 import { leaveCloth, nearestJoints } from './cloth-layers'
 import { ClothOnLimbs, LIMBS } from './cloth-on-limbs'
@@ -34,8 +35,10 @@ const CLOTH = Object.freeze({
   /**
    * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
    * in wide folds. With more it crumpled like paper where it lay on the floor, and sank in between her drawn-up knees.
+   * Off the floor it may bend more sharply on its way down: else it stood out from her knees on a chair, and its hem curled.
    */
   soft: 0.004,
+  softer: 0.012,
   unbends: 0.4,
   /**
    * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or
@@ -113,7 +116,7 @@ export class ClothSwing {
     readonly goal: Float32Array,
     held: number,
     off: number,
-    private readonly shape: Pick<ClothShape, 'upright' | 'stands' | 'leans'>,
+    private readonly shape: Pick<ClothShape, 'upright' | 'stands' | 'leans' | 'low'>,
   ) {
     const { length } = sheet.rest
     this.joints = sheet.rest.slice()
@@ -203,8 +206,10 @@ export class ClothSwing {
     const isFree = this.shape.stands === 1
     pull(down, back(CLOTH.stretched), back(CLOTH.pressed), joints, ease)
     if (this.isOdd && !isFree) pull(this.aslant, back(CLOTH.sheared), back(CLOTH.sheared), joints, ease)
-    if (this.isOdd || !isFree)
-      unbend(this.bends, CLOTH.soft, back(CLOTH.unbends), joints, ease, limbs.isCarried)
+    if (this.isOdd || !isFree) {
+      const down = lerp(CLOTH.softer, CLOTH.soft, this.shape.low)
+      unbend(this.bends, CLOTH.soft, down, back(CLOTH.unbends), joints, ease, sheet.columns, limbs.isCarried)
+    }
     limbs.yield(body, seconds)
     if (this.isOdd) limbs.untangle(body, isLong ? seconds : 2 * seconds)
     limbs.leave(body, this.shape.upright, seconds)

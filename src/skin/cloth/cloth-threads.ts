@@ -80,21 +80,25 @@ export function bendsOf({ rows, columns, isClosed }: ClothSheet, first: number):
 }
 
 /**
- * Of what a joint lies farther than `soft` (metres) beside the middle of its neighbours, brings back a share. To keep those
+ * Of what a joint lies farther than `round` beside the middle of its neighbours round her, and than `down` of those on its way
+ * down (metres), brings back a share. To keep those
  * two apart wouldn't do instead: where cloth is creased they lie side by side, and nothing tells them which way to go.
  * @param isCarried Those that stay bent: pulled flat over a knee that she bends, cloth slips off it and bares it.
  */
 export function unbend(
   bends: Uint16Array,
-  soft: number,
+  round: number,
+  down: number,
   share: number,
   joints: Float32Array,
   ease: Float32Array,
+  columns: number,
   isCarried: Uint8Array,
 ): void {
-  const most = 2 * soft
   for (let i = 0; i < bends.length; i += 3) {
     if (isCarried[bends[i + 1]]) continue
+    // Those on its way down lie rows apart.
+    const most = 2 * (bends[i + 2] - bends[i] === 2 * columns ? down : round)
     const a = 4 * bends[i]
     const b = 4 * bends[i + 1]
     const c = 4 * bends[i + 2]

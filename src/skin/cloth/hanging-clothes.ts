@@ -78,7 +78,7 @@ export class HangingClothes {
     fromModel: Matrix4,
     ground: number,
   ) {
-    this.body = new ClothBody(spec, bones, fromModel)
+    this.body = new ClothBody(spec, meshesOf, bones, fromModel)
     this.shape = new ClothShape(spec, bones, fromModel, ground)
     this.garments = spec.sheets.map((sheet, layer) => {
       const floor = ground + OFF.floor + layer * OFF.floorLayer
