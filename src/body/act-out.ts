@@ -3,6 +3,7 @@ import { ACT_POSE, asksForFace, type Feeling } from './acted-feelings'
 import { PERFORMED } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
+import { noteFace } from './face-deeds'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
 import { whereSheIs } from './strike-pose'
@@ -21,7 +22,10 @@ export async function actOut(
   if (act && asksForFace(prompt ?? '')) {
     job?.drop()
     const { face: name, en, zh } = PERFORMED[act]
-    if (face(name, FACE_LASTS)) return done(worded(lang, en, zh), { act })
+    if (face(name, FACE_LASTS)) {
+      noteFace(stylist)
+      return done(worded(lang, en, zh), { act })
+    }
   }
   if (!act || !poses.supported()) {
     job?.drop()

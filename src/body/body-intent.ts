@@ -2,7 +2,7 @@ import type { NamedClip } from '../companion/motion-names'
 import { oneOf, phrases } from '../companion/phrases'
 import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
 import { GARMENT, namesClothes } from './clothes-words'
-import type { Deed } from './deeds'
+import type { Changed } from './deeds'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
 import { afterTalk, asksAboutHer } from './small-talk'
@@ -32,7 +32,7 @@ export interface IntentContext {
   /** What she shows that nobody has kept yet. */
   readonly preview?: Studio | null
   /** What she has done last: "another one" is one of these. */
-  readonly latest?: Deed['kind'] | null
+  readonly latest?: Changed['kind'] | null
   /** She holds a pose that was made for her. */
   readonly holding?: boolean
 }
@@ -118,7 +118,7 @@ function answerTo({ preview, latest }: IntentContext, sentence: string): Answer 
   if (preview && !isOver && DISCARD.test(sentence) && !another) {
     return namesClothes(sentence) ? { kind: 'look' } : { kind: 'discard', target: preview }
   }
-  const next = (latest === 'walk' ? null : latest) ?? preview
+  const next = latest ?? preview
   if (!next || !another || isDressing(sentence) || POSE_WORD.test(sentence)) return null
   if (next !== 'look' && OUTFITS.test(sentence)) return null
   // Another skirt is a wish of its own, not the next look in line.

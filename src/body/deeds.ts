@@ -15,6 +15,11 @@ export interface WalkDeed extends Done {
   readonly kind: 'walk'
 }
 
+/** She has made a face that she was asked for. */
+export interface FaceDeed extends Done {
+  readonly kind: 'face'
+}
+
 /** One that others of its kind may follow: "another one" is one of these. */
 interface Change extends Done {
   /** When it began, ms. */
@@ -48,10 +53,10 @@ export interface PoseDeed extends Change {
   kept(lang?: Language): string
 }
 
-export type Deed = WalkDeed | MotionDeed | PhotoDeed | LookDeed | PoseDeed
+export type Deed = WalkDeed | FaceDeed | MotionDeed | PhotoDeed | LookDeed | PoseDeed
 type DeedOf<Kind> = Extract<Deed, { readonly kind: Kind }>
 
-type Changed = Exclude<Deed, WalkDeed>
+export type Changed = Exclude<Deed, WalkDeed | FaceDeed>
 
 const REMEMBERED = 16 // deeds
 /** So long after a deed a line may be about it: "the blue one", "another one", "I liked the first one better". */
@@ -110,7 +115,8 @@ export class Deeds {
    */
   recent(now: number): readonly Changed[] {
     const done = this.all.filter(
-      (deed): deed is Changed => deed.kind !== 'walk' && (deed.kind !== 'look' || deed.shows()),
+      (deed): deed is Changed =>
+        deed.kind !== 'walk' && deed.kind !== 'face' && (deed.kind !== 'look' || deed.shows()),
     )
     const run: Changed[] = []
     let later = now

@@ -1,13 +1,13 @@
 import { oneOf, phrases } from '../companion/phrases'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
-import type { Deed } from './deeds'
+import type { Changed } from './deeds'
 import { conceptsOf } from './pose-concepts'
 import { namesManner } from './pose-manners'
 
 /** What she has done lately, as far as a line may still be about it. */
 export interface Lately {
-  readonly latest?: Deed['kind'] | null
+  readonly latest?: Changed['kind'] | null
   /** The clips that she has played one after the other, the newest last. */
   readonly moves?: readonly string[]
 }

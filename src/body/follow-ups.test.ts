@@ -222,3 +222,16 @@ it.each([
   expect(her.poses.preview?.name).toBe(pose)
   expect(her.wears()).toEqual(before)
 })
+
+it('takes back a face that was asked for, and only then what came before it', async () => {
+  const relax = vi.fn()
+  her = herBody({ face: () => true, relax })
+  await say('put on a red dress')
+  const dressed = her.wears()
+  await say('show me a sad face')
+  await say('undo that')
+  expect(relax).toHaveBeenCalledOnce()
+  expect(her.wears()).toEqual(dressed)
+  await say('undo that')
+  expect(her.wears()).not.toEqual(dressed)
+})

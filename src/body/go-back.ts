@@ -26,7 +26,8 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   const { deeds, host } = stylist
   const ofClothes = ON_AGAIN.test(prompt) ? deeds.latest('look') : null
   const latest =
-    ofClothes ?? (ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'look', 'pose'))
+    ofClothes ??
+    (ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'face', 'look', 'pose'))
   const run = deeds.recent(host.now())
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)

@@ -60,6 +60,8 @@ export interface StylistOptions {
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
   face(name: string, ms: number): boolean
+  /** Lets go of the face that she makes. */
+  relax(): void
   accent(act: ActEntry): Promise<void>
   /** Between the looks of a show. */
   flourish(): Promise<void>

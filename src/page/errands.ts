@@ -1,6 +1,7 @@
 import { mayBeAboutHer } from '../body/body-hint'
 import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from '../body/body-plan'
 import type { BodyResult, Via } from '../body/body-route'
+import { noteFace } from '../body/face-deeds'
 import { verifiedResult } from '../body/result-lines'
 import { isCertain } from '../body/sentence-reader'
 import { afterTalk } from '../body/small-talk'
@@ -133,7 +134,8 @@ class Errand {
     const { call, studios } = page
     switch (order.kind) {
       case 'face':
-        return express(page, order.what) || true
+        if (express(page, order.what) && studios.stylist) noteFace(studios.stylist)
+        return true
       case 'walk': {
         const { ok, text } = call.walks.walkTurn(order.what, [turn])
         if (!ok) call.tellHer(verifiedResult('motion', { ok, text }))

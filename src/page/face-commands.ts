@@ -1,3 +1,4 @@
+import { noteFace, wantsFace } from '../body/face-deeds'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
@@ -19,7 +20,11 @@ export const faceCommands = (page: Page) => ({
 
   /** False when nothing has that name, or her face has no shapes for it. */
   express(name: unknown, intensity: unknown = 1): boolean {
-    return express(page, String(name), fraction(intensity))
+    const isShown = express(page, String(name), fraction(intensity))
+    const { call, studios } = page
+    const line = call.on ? (call.exchange.latest?.text ?? '') : ''
+    if (isShown && studios.stylist && wantsFace(line)) noteFace(studios.stylist)
+    return isShown
   },
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
@@ -29,8 +34,7 @@ export const faceCommands = (page: Page) => ({
   },
 
   relax(): void {
-    page.face.relax(performance.now())
-    page.loop.schedule()
+    relax(page)
   },
 
   /** One slice of reply audio: base64 samples, when they play and were sent (the app's seconds), and the reply. */
@@ -49,6 +53,12 @@ export const faceCommands = (page: Page) => ({
     page.loop.schedule()
   },
 })
+
+/** Lets go of the face that she makes. */
+export function relax({ face, loop }: Page): void {
+  face.relax(performance.now())
+  loop.schedule()
+}
 
 /** Shows a felt expression. False when nothing has that name, or her face has no shapes for it. */
 export function express(page: Page, name: string, intensity = 1): boolean {

@@ -11,7 +11,7 @@ import { isRecord } from '../skeleton/record'
 import { rise, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
 import { keepChosen, leaveStanceProp } from './choose'
-import { express } from './face-commands'
+import { express, relax } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -100,6 +100,7 @@ export function makeStylist(page: Page): Stylist | null {
       saveWorn: (name) => saveWorn(page, name),
       say: (text) => sayLine(page, text),
       face: (name) => express(page, name),
+      relax: () => relax(page),
       accent: (act) => playAccent(page, act),
       flourish: () => flourish(page),
       snapshot: () => page.pictures.photoPicture({ flash: true }),
