@@ -228,7 +228,7 @@ it('takes back a face that was asked for, and only then what came before it', as
   her = herBody({ face: () => true, relax })
   await say('put on a red dress')
   const dressed = her.wears()
-  await say('show me a sad face')
+  await say('make a sad face')
   await say('undo that')
   expect(relax).toHaveBeenCalledOnce()
   expect(her.wears()).toEqual(dressed)
