@@ -48,8 +48,10 @@ export async function actOut(
   if (!isNewest()) return CANCELLED
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
-  const line = worded(lang, `${entry.en} (Want me to save this pose?)`, `${entry.zh}（要保存这个姿势吗？）`)
-  return done(line, { act, asks: 'pose' })
+  const line = worded(lang, entry.en, entry.zh)
+  if (!stylist.offersToSave('act')) return done(line, { act })
+  const offer = worded(lang, ' (Want me to save this pose?)', '（要保存这个姿势吗？）')
+  return done(line + offer, { act, asks: 'pose' })
 }
 
 async function takePose(stylist: Stylist, act: Feeling, prompt: string | undefined): Promise<boolean> {

@@ -154,6 +154,11 @@ export class BodyRoute {
     if (ahead && !this.host.before()) await this.ahead.partial(id, whole)
   }
 
+  /** Hears a line of the user's, whoever answers it: "them" may mean the shoes that it speaks of. */
+  overhear(line: string): void {
+    this.reader.overhear(line)
+  }
+
   /** Whether a line of a call is more than talk. */
   isMeantForHer(text: string): boolean {
     return this.reader.isMeantForHer(text)
@@ -166,6 +171,7 @@ export class BodyRoute {
   ): boolean {
     const { id, text, continues = false } = line
     this.placeOf(id)
+    this.overhear(text)
     const isMeant = this.reader.isMeantForHer(text)
     const plan = isMeant ? this.reader.rules(text) : null
     const read = (words: string) => this.reader.rules(words)

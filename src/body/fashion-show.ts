@@ -1,3 +1,4 @@
+import type { LookRecord } from '../looks/look-record'
 import type { LookRanking } from '../looks/try-on'
 import type { BodyPlan } from './body-plan'
 import { noteIn } from './look-line'
@@ -38,7 +39,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   const goesOn = () => newest.every((isNewest) => isNewest()) && host.getAvatar() === avatar
   const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
   if (!goesOn()) return CANCELLED
-  const chosen = chooseShowLooks(catalogue, ranking.ranked)
+  const chosen = chooseShowLooks(catalogue, forTheWater(ranking.ranked))
   if (chosen.length < 2) {
     stylist.inShow = false
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
@@ -68,6 +69,12 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   return done(question + placesOf(show, lang), { show: chosen.map(({ title }) => title) })
 }
 
+/** At the beach a second swimsuit is better than a coat. */
+function forTheWater(ranked: readonly LookRecord[]): readonly LookRecord[] {
+  const swimwear = ranked.filter(({ tags }) => tags.includes('swim'))
+  return swimwear.length > 1 && swimwear[0] === ranked[0] ? swimwear : ranked
+}
+
 const placesOf = ({ looks }: FashionShow, lang?: Language): string =>
   looks.length > 2
     ? worded(lang, 'the first, the second or the third?', '第一套、第二套，还是第三套？')
@@ -82,7 +89,7 @@ function introduction({ title }: ShowLook, index: number, opinion: string, lang?
 export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   const { lang } = plan
   const { pickable: show, host } = stylist
-  if (!show) return failed(worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。'))
+  if (!show) return failed(notShowing(stylist, lang))
   const isNewest = stylist.begin('clothes')
   // "Not that one, the first": what she wore before the show may be back on her.
   if (!host.looks.session) stylist.dress()
@@ -108,6 +115,18 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
     `好眼光！${picked.title}。我就穿这套了。要保存到“我的造型”吗？`,
   )
   return done(choice, { look: picked, asks: 'look' })
+}
+
+/** "Number 2", when she has put on a single look: the user knows of no show. */
+function notShowing({ deeds, host }: Stylist, lang?: Language): string {
+  const isOne = deeds.recent(host.now()).some(({ kind }) => kind === 'look')
+  return isOne
+    ? worded(
+        lang,
+        'I’ve only put on this one. Ask me to show you a few, and you can choose!',
+        '我只穿了这一套。让我多穿几套，你再挑吧！',
+      )
+    : worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。')
 }
 
 /** The place of the look that the decision service hears in the user's words. */

@@ -118,7 +118,7 @@ describe('after she has put on a red dress', () => {
 
   it('hears "yes" to her question whether to save it, but not to whatever is asked later', async () => {
     her.count++
-    expect(await say('yes please')).toBe('Done: Saved as “Red v-neck dress”.')
+    expect(await say('yes please')).toBe('Done: Saved as “Red v-neck dress & white sneakers”.')
     await say('in white')
     her.count += 2
     expect(await say('yes please')).toBe('')
@@ -234,4 +234,14 @@ it('takes back a face that was asked for, and only then what came before it', as
   expect(her.wears()).toEqual(dressed)
   await say('undo that')
   expect(her.wears()).not.toEqual(dressed)
+})
+
+it.each([
+  ['I like your shoes', 'make them black', 'teal tie-front top, denim chain-belt jeans, black sneakers'],
+  ['the other shoes', 'no, put the old shoes back', CASUAL],
+])('knows which piece is meant: %s, %s', async (before, line, worn) => {
+  await say('put on earrings')
+  await say(before)
+  await say(line)
+  expect(wears()).toContain(worn)
 })

@@ -88,14 +88,14 @@ const ZH_RECOLOUR = new RegExp(`[换变改穿](?:成|上|一?[身套件条双个
 const MOMENT = oneOf(
   THEME,
   'dinner|wedding|night out|date night|concert|opera|theat(?:re|er)|interview|meeting|work|school',
-  'walk|gym|hike|run|yoga|picnic|barbecue|brunch|lunch|club|festival|bed|pool|snow|rain|cold',
+  'walk|gym|hike|run|yoga|picnic|barbecue|brunch|lunch|restaurant|club|bar|festival|funeral|birthday|christmas|trip|flight|airport|bed|pool|snow|rain|cold',
 )
 
 /** "Okay, something red", "maybe something for the beach". */
 const SOMETHING = new RegExp(
   [
     `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
-    "|let'?s try|let's go with|let's see|(?:can|could|shall) we|try|go with|show me|give me),? )*",
+    "|let'?s try|let's go with|let's see|(?:can|could|shall) we|try|go with|show me|give me|(?:can|could|would|will|have|do) you|(?:got|have)),? )*",
     'something (?:(?:more|a bit|a little|less) )?',
     `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|an?|this) )?${MOMENT})\\b`,
   ].join(''),

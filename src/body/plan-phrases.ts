@@ -120,6 +120,12 @@ export const BACK = phrases(
   '撤[销回]|[换变]回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套',
 )
 
+/** "Put the old shoes back": those that she wore before, and no others. */
+export const OLD_PIECE = new RegExp(
+  `\\b(?:the|your) (?:old|last|previous|first|other) ${PIECE} (?:back|again)\\b|\\bback to (?:the|your) (?:old|last|previous|first) ${PIECE}\\b`,
+  'i',
+)
+
 const OTHER_SHOES = '(?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes'
 
 /** Another piece of the same kind, whichever: "change your shoes". */

@@ -19,6 +19,7 @@ import {
   LIKE_BEFORE,
   LOOKISH,
   NEGATION,
+  OLD_PIECE,
   OTHER_PIECE,
   PHOTO,
   RELATIVE,
@@ -37,7 +38,7 @@ import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { sentenceOf, toldByRules } from './sentence'
 import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, pickedAgain, type ShownLook } from './show-picks'
-import { afterTalk, asksAboutHer } from './small-talk'
+import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
 import { wishesIn } from './unfinished'
 
 /** What is on show and on offer when a sentence is said. */
@@ -81,7 +82,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (KEEP_ON.test(sentence)) return { ...said, kind: 'consent', answer: 'no' }
   const next = followUp(sentence, context)
   if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
-  const change = saidOfClothes(sentence)
+  if (context.fresh === 'look' && OLD_PIECE.test(sentence)) return { ...said, kind: 'back' }
+  const change = asksWhatSheWears(sentence) ? null : saidOfClothes(sentence)
   // "I don't like it", of a dance.
   const isPassing = context.latest === 'motion' || context.latest === 'photo'
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))

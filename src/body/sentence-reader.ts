@@ -13,6 +13,7 @@ import { type PlanContext, rulesPlan } from './rules-plan'
 import { saidOfClothes } from './said-of-clothes'
 import { sentenceOf } from './sentence'
 import { isTalk } from './small-talk'
+import { SpokenOf } from './spoken-of'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
@@ -27,7 +28,16 @@ export class SentenceReader {
   /** What she has asked whether to save, when, and in which of the user's turns. */
   private question: { readonly about: Studio; readonly at: number; readonly turn: number } | null = null
 
-  constructor(private readonly host: BodyRouteOptions) {}
+  private readonly spokenOf: SpokenOf
+
+  constructor(private readonly host: BodyRouteOptions) {
+    this.spokenOf = new SpokenOf(host.now)
+  }
+
+  /** Hears a line of the user's, whoever answers it. */
+  overhear(line: string): void {
+    this.spokenOf.hear(line)
+  }
 
   /** She has answered, and may have asked whether to save what she shows. */
   asks(about: Studio | null): void {
@@ -51,7 +61,8 @@ export class SentenceReader {
   }
 
   /** The plan by the words alone. */
-  rules(text: string): BodyPlan | null {
+  rules(line: string): BodyPlan | null {
+    const text = this.spokenOf.named(line)
     const context = this.context()
     if (!this.host.before()) return rulesPlan(text, context)
     const intent = classifyBody(text, context)

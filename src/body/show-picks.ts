@@ -39,7 +39,7 @@ export function ordinalOf(text: string, count = 3): number | null {
 const PICKS_ONLY = new RegExp(
   [
     "^(?:(?:no|not (?:that|this) one|actually|hmm+|wait|ok(?:ay)?|maybe|rather|i|i'd|we|liked?|love|prefer|want|take|put|on|wear",
-    '|try|go|back|to|the|that|with|one|look|outfit|number|please|again|after all|instead|better|more|then|now',
+    '|try|go|back|to|the|that|with|one|look|outfit|number|please|again|after all|instead|better|nicer|prettier|cuter|best|was|is|looked|more|then|now',
     '|first|second|third|last|1st|2nd|3rd|[123])\\b[ ,.!]*)+$|^[不要还是换穿回那这第一二三123套个吧呢，。！]+$',
   ].join(''),
   'i',

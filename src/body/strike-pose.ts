@@ -73,7 +73,8 @@ async function makePose(
   if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
   if (!ok || !poses.preview) return { ok, text: missedLine(stylist, plan) }
-  return { ok, text: shownLine(stylist, plan), ...(poses.preview.report?.ok && { asks: 'pose' }) }
+  const offers = poses.preview.report?.ok === true && stylist.offersToSave('pose')
+  return { ok, text: shownLine(stylist, plan, offers), ...(offers && { asks: 'pose' }) }
 }
 
 async function make(
@@ -103,12 +104,12 @@ export async function whereSheIs(
 /** She was to make a pose because she had none of the kind, or only the one that she was in. */
 const isMade = ({ made }: BodyPlan) => made === 'missing' || made === 'only'
 
-function shownLine({ host }: Stylist, plan: BodyPlan): string {
+function shownLine({ host }: Stylist, plan: BodyPlan, offers: boolean): string {
   const { preview, state } = host.poses
   const { lang } = plan
   const name = lang === 'zh' ? (preview?.name ?? '') : (preview?.name ?? '').toLowerCase()
   const fits = preview?.report?.ok === true
-  const offer = worded(lang, ' Want me to save it to My Poses?', '要保存到“我的姿势”吗？')
+  const offer = offers ? worded(lang, ' Want me to save it to My Poses?', '要保存到“我的姿势”吗？') : ''
   // The studio says how close her body allows.
   if (isMade(plan)) return choiceLine(plan, { name }) + (fits ? offer : ` ${state.message}`)
   return fits ? worded(lang, `Here I am: ${name}.`, `摆好了：${name}。`) + offer : state.message

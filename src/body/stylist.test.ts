@@ -445,6 +445,8 @@ describe('poses', () => {
     expect(await text('cross your arms')).toBe('Here I am: arms crossed. Want me to save it to My Poses?')
     expect(await text('像刚拿到奖一样')).toBe('耶！我赢了！（要保存这个姿势吗？）')
     expect(her.poses.preview?.name).toBe('Victory')
+    // Once is enough.
+    expect(await text('hands on your hips')).toBe('Here I am: hands on hips.')
   })
 
   it('drops an act that something newer overtakes', async () => {

@@ -80,6 +80,7 @@ export interface StylistOptions {
   sleep(ms: number): Promise<void>
 }
 
+const OFFERS_AGAIN = 600_000 // ms
 const REMEMBERED = 4 // looks of each kind that a question carries
 const DESCRIPTION = 300 // characters
 const TAGS = 8
@@ -101,6 +102,7 @@ export class Stylist {
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   private offer: StyleOffer | null = null
+  private readonly offeredToSave = new Map<'pose' | 'act', number>()
 
   constructor(readonly host: StylistOptions) {
     this.lastSuggestAt = suggestedBefore(host.now())
@@ -219,6 +221,17 @@ export class Stylist {
   get pickable(): FashionShow | null {
     if (this.picked && this.host.now() > this.picked.until) this.picked = null
     return this.showing ?? this.picked
+  }
+
+  /**
+   * Whether she asks to save a pose, or one that she has acted in. Asked after each of several, it is a nuisance; "save
+   * it" works all the same.
+   */
+  offersToSave(kind: 'pose' | 'act'): boolean {
+    const now = this.host.now()
+    const isLate = now - (this.offeredToSave.get(kind) ?? Number.NEGATIVE_INFINITY) >= OFFERS_AGAIN
+    if (isLate) this.offeredToSave.set(kind, now)
+    return isLate
   }
 
   /** The style that she has offered, while an answer still counts. */

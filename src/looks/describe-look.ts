@@ -1,9 +1,11 @@
+import type { LookSelection } from '../options/look-selection'
 import type { ChosenVariants } from './colorings'
 import { colorName } from './colour-names'
 import type { ComposedLook } from './compose-looks'
 import { WEIGHT } from './harmony'
-import { type LookCatalogue, swatch } from './look-catalogue'
+import { type LookCatalogue, swatch, textureOptions, variantIn } from './look-catalogue'
 import type { Garment } from './look-rules'
+import { garmentsOf } from './worn-garments'
 
 const TITLE_LENGTH = 60 // characters
 const DESCRIPTION_LENGTH = 480 // characters
@@ -34,6 +36,20 @@ export function lookName(
   if (full.length <= TITLE_LENGTH) return full || 'New look'
   const short = named(shortLabel)
   return short.length <= TITLE_LENGTH ? short : short.slice(0, TITLE_LENGTH).replace(/\s+\S*$/, '')
+}
+
+/** The name of a look that she wears; empty where her garments can't be told. */
+export function wornName(catalogue: LookCatalogue, selection: LookSelection): string {
+  const garments = garmentsOf(catalogue, selection)
+  if (!garments) return ''
+  const variants = garments
+    .flatMap(({ colors }) => colors)
+    .flatMap((slot) => {
+      const worn = variantIn(selection, slot)
+      const variant = textureOptions(catalogue, slot).find(({ id }) => id === worn)
+      return variant ? [[slot, variant] as const] : []
+    })
+  return lookName(catalogue, garments, new Map(variants))
 }
 
 /** A label without what comes with the garment. */

@@ -1,4 +1,6 @@
 import type { LookSelection } from '../options/look-selection'
+import { wornName } from './describe-look'
+import type { LookCatalogue } from './look-catalogue'
 import { lookPart, lookSelection, scopeOf } from './look-keys'
 import type { BuiltinLook, LookPreview } from './look-preview'
 import type { LookRecord } from './look-record'
@@ -26,7 +28,10 @@ export async function keep(preview: LookPreview, { name }: { readonly name?: str
   /** Dropped meanwhile, it stays in My Looks, but something else decides what she wears. */
   const open = () => preview.session === session
   try {
-    const saved = await host.saveMine?.(avatar, newLook(session, recipe, selection, name))
+    const saved = await host.saveMine?.(
+      avatar,
+      newLook(session, recipe, selection, name || nameOf(preview.catalogue(avatar), recipe, selection)),
+    )
     if (open()) await host.persist(avatar, selection)
     rememberLiked(preview, recipe)
     if (open()) preview.close(saved ? `Saved as “${saved.name}”.` : 'Kept as her look.')
@@ -65,12 +70,12 @@ export async function wear(
 
 function newLook(
   { prompt, provider, rules }: TryOn,
-  { title, tags, palette }: LookRecord,
+  { tags, palette }: LookRecord,
   worn: LookSelection,
-  name: string | undefined,
+  name: string,
 ): NewLook {
   return {
-    name: (name || title || 'My look').slice(0, NAME_LENGTH),
+    name: (name || 'My look').slice(0, NAME_LENGTH),
     selection: lookPart(worn, rules, { generated: true }),
     recipe: {
       prompt,
@@ -79,6 +84,12 @@ function newLook(
       source: provider?.source === 'rulo' ? 'rulo' : 'rules',
     },
   }
+}
+
+/** "Black sneakers" is what came last, and no name for all that she wears. */
+function nameOf(catalogue: LookCatalogue, { title }: LookRecord, worn: LookSelection): string {
+  const whole = wornName(catalogue, worn)
+  return whole.toLowerCase().includes(title.toLowerCase()) ? whole : title
 }
 
 /** The look is saved, whatever becomes of the memory. */

@@ -32,7 +32,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   winter: /winter|snow|cold|christmas|\bski\b|freez|冬|雪|冷/i,
   cozy: /coz|comfy|comfort|warm|lazy|snug|fireside|cabin|舒适|温暖|慵懒|暖/i,
   autumn: /autumn|fall|秋/i,
-  evening: /evening|night|dinner|gala|opera|cocktail|晚|夜/i,
+  evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
     /elegant|classy|chic|formal|sophisticat|luxur|graceful|wedding|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,

@@ -45,7 +45,7 @@ describe('a request that takes long to understand', () => {
 
 it.each([
   ['no', 'Done: Okay, I’ll keep this on.'],
-  ['yes please', 'Not done: I couldn’t do that.'],
+  ['yes please', 'Done: Yes? What would you like?'],
   ['save it', 'Not done: There’s nothing new to save right now.'],
   ['number 2', 'Not done: There’s no show on right now.'],
 ])('changes nothing for an answer to no question: %s', async (answer, text) => {

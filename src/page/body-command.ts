@@ -57,6 +57,8 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   // Whoever guesses hears a wish even in "number 2".
   const isAnswer = !read || (read.source !== 'rules' && words.split(' ').length <= FEW_WORDS)
   const plan = (isAnswer && lateAnswer(words)) || asked
+  if (plan.kind === 'consent' && plan.answer === 'yes' && !studios.stylist?.offering)
+    return answerOf(yesToNothing(words), 'consent')
   const heard = await sameWish(page, plan)
 
   page.instinct?.pause()
@@ -84,6 +86,13 @@ function answerOf(
   const { ok = false, kind = asked, text = `Not done: ${failure}`, isTold = false } = result
   return { ok, kind, control: controlOf(kind), text: isTold ? '' : text }
 }
+
+/** She has asked nothing, or too long ago. */
+const yesToNothing = (words: string): BodyResult => ({
+  handled: true,
+  ok: true,
+  text: `Done: ${worded(langOf(words), 'Yes? What would you like?', '好呀，你想要什么？')}`,
+})
 
 /** Her answer to a question about her clothes, which she keeps on. */
 function whatSheWears({ avatar, studios }: Page, words: string): BodyResult {

@@ -29,6 +29,7 @@ export const faceCommands = (page: Page) => ({
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
   feel(text: unknown, role: unknown = 'user'): string | null {
+    if (role === 'user') page.studios.route?.overhear(String(text ?? ''))
     const name = localExpressionForText(String(text ?? ''))
     return name && express(page, name, FEELING.get(String(role)) ?? 0.7) ? name : null
   },

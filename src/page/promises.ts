@@ -1,6 +1,7 @@
 import { readConcepts } from '../body/pose-concepts'
 import { verifiedResult } from '../body/result-lines'
 import { isCertain } from '../body/sentence-reader'
+import { clausesOf } from '../companion/clauses'
 import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
@@ -90,6 +91,10 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
 export function isPosed(page: Page, clip: NamedClip): boolean {
   const { pieces } = page.call.exchange
   const names = (text: string) => isNamed(clip, text)
+  // "Make a heart with your hands" was one wish, and a pose has answered it.
+  const isOne = ({ id, text }: Piece) =>
+    page.studios.route?.turns.kind(id) === 'pose' && clausesOf(text).length === 1
+  if (pieces.length > 0 && pieces.every((piece) => isOne(piece) && !names(piece.text))) return true
   return pieces.some(({ text }) => names(text)) && !pieces.some((piece) => names(besidePose(page, piece)))
 }
 
