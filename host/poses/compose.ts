@@ -2,7 +2,7 @@ import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-s
 import { solverForm, type WrittenPoseSpec, type WrittenSide } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
 import { changesMeant, namesPart, type PoseChange } from './change'
-import { OF_ARM, SIDES } from './fit-part'
+import { OF_ARM, pointing, SIDES } from './fit-part'
 import { inFull } from './follow-on'
 import { isKnown, partOf } from './known'
 import { isWhole, laidOver, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
@@ -31,7 +31,7 @@ const GOES_ON =
   /\b(?:also|too|as well|keep|still|now|stay|but|other|off|(?:left|right|with) (?:one|it))\b|^and\b/i
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
-  /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower|wider|closer|again|too)\b/i
+  /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower(?! (?:your|it|the|them)\b)|wider|closer|again|too \w+)\b/i
 
 const SEATED = /^sit_|^kneel/
 const LIES = /^lie_/
@@ -62,7 +62,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   }
   const pose =
     before && staysIn(before, isKnown(current.name), told, prompt)
-      ? laidOver(before, told.name ? told.part : farther(told.part, before))
+      ? laidOver(before, told.name ? told.part : pointing(farther(told.part, before), before))
       : told.part
   return answer(written(told.name ?? titleOf(prompt), pose))
 }
@@ -178,7 +178,7 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
     looksHere,
     aside,
     ...rest
-  } = reaching(ease ? laidOver(ease, own) : own, support)
+  } = reaching(ease ? laidOver(pointing(ease, own), own) : own, support)
   const part = aside && rest.body?.turn === undefined ? turnedAside(rest, aside) : rest
   const towards = looksHere && { head: facing(part) }
   // With her head thrown back her hands lie higher on it.
@@ -187,7 +187,7 @@ function written(name: string, told: PosePart): WrittenPoseSpec {
     ...(part.contacts ?? []).map((touch) =>
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
     ),
-    ...(support === 'lie_back' ? laidDown({ ...part, sides }) : []),
+    ...laidDown({ ...part, sides }, support),
   ]
   return {
     mode: 'new',
@@ -216,21 +216,26 @@ function reaching(pose: PosePart, support: string): PosePart {
   return laidOver(pose, { ...bent, head: { ...bent.head, ...head } })
 }
 
-/** Her arms and legs that lie with her on the floor: by their angles alone they would be held over it. */
-function laidDown({ sides, contacts = [] }: PosePart): NonNullable<WrittenPoseSpec['contacts']> {
+/** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
+function laidDown(
+  { sides, contacts = [] }: PosePart,
+  support: string,
+): NonNullable<WrittenPoseSpec['contacts']> {
+  const lies = support === 'lie_back'
+  if (!lies && support !== 'sit_floor') return []
   return SIDES.flatMap((side) => {
-    const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip, knee = 0, foot } = sides[side]
+    const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip = {}, knee = 0, foot } = sides[side]
     const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
     const armLies = elbow < FOLDED && (raise < FOLDED || Math.abs(dir - 90) < FOLDED)
     const isUnderHead = contacts.some(({ part, on }) => part === `${side}_hand` && on === 'back_of_head')
-    const legLies = (hip?.flexion ?? 0) < 2 * FOLDED && foot !== 'off'
-    return [
-      ...(armLies && isFree(OF_ARM) ? [{ part: `${side}_hand`, on: 'floor' }] : []),
-      ...(isUnderHead ? [{ part: `${side}_elbow`, on: 'floor' }] : []),
-      ...(legLies && isFree(/foot|heel/)
-        ? [{ part: `${side}_${knee < FOLDED ? 'heel' : 'foot'}`, on: 'floor' }]
-        : []),
-    ]
+    const { flexion = 0, abduction = 0 } = hip
+    const legLies = lies ? flexion < 2 * FOLDED : abduction < FOLDED / 2 || knee < FOLDED
+    const limbs = [
+      [lies && armLies && isFree(OF_ARM), 'hand'],
+      [lies && isUnderHead, 'elbow'],
+      [legLies && foot !== 'off' && isFree(/foot|heel/), knee < FOLDED ? 'heel' : 'foot'],
+    ] as const
+    return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
   })
 }
 

@@ -1,5 +1,5 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
-import type { PosePart } from './read-poses'
+import { type PosePart, readPoses } from './read-poses'
 
 export const SIDES = ['left', 'right'] as const
 
@@ -7,6 +7,15 @@ export const SIDES = ['left', 'right'] as const
 export const ARM: readonly string[] = ['shoulder', 'elbow', 'forearm', 'hand']
 /** What of a touch belongs to an arm. */
 export const OF_ARM = /hand|finger|elbow/
+
+const PARTS: ReadonlyMap<string, PosePart> = new Map(
+  readPoses('parts.txt').map(({ name, part }) => [name, part]),
+)
+
+const DEG = Math.PI / 180
+/** A leg that is lifted off the floor where she sits (degrees). */
+const LIFTED = 28
+const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall']
 
 interface Folded {
   readonly flexion: number
@@ -16,21 +25,16 @@ interface Folded {
 /** Her hips and knees where she doesn't stand, at least (degrees): legs apart or crossed stay folded there. */
 const FOLDED: Readonly<Partial<Record<string, Folded>>> = {
   sit_chair: { flexion: 92, knee: 92 },
-  sit_floor: { flexion: 84, knee: 0 },
+  sit_floor: { flexion: 92, knee: 0 },
   kneel: { flexion: 0, knee: 92 },
 }
 
-/** A leg that is closer in than this crosses the other one (degrees). */
-const CROSSED = -15
-const OVER_THE_OTHER: WrittenSide = {
-  hip: { flexion: 104, abduction: -18 },
-  knee: 76,
-  ankle: { flex: -15 },
-  foot: 'off',
-}
-
-/** Bent forwards by more she lies or stands on her hands (degrees). */
-const UPRIGHT = 60
+/** Leaning back by more she lies (degrees). */
+const LIES = -60
+/** Farther back a head doesn't go (degrees). */
+const HEAD_BACK = -45
+/** Nor her back (degrees). */
+const HOLLOW = -15
 /** A lower arm hangs (degrees). */
 const RAISED = 30
 
@@ -38,32 +42,71 @@ const RAISED = 30
 export function fitted(under: PosePart, over: PosePart): PosePart {
   if (over.only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, over))
   if (over.only === 'turns hands') return fitted(under, turning(under, over))
-  const folded = over.support ? undefined : FOLDED[under.support ?? 'stand']
-  if (!folded) return over
-  const { left, right } = over.sides
-  const sides = { left: legFolded(left, folded), right: legFolded(right, folded) }
-  // On a chair one leg goes over the other: beside it its foot would be in the other one's way.
-  const isOver = under.support === 'sit_chair' && (right.hip?.abduction ?? 0) < CROSSED
-  return { ...over, sides: isOver ? { ...sides, right: { ...sides.right, ...OVER_THE_OTHER } } : sides }
+  const { support = 'stand', body } = under
+  if (over.support || ON_FEET.includes(support)) return over
+  const other = PARTS.get(over.instead?.[support] ?? '')
+  if (other) return inPlace(over, other)
+  const folded = FOLDED[support]
+  const lifted = SIDES.filter((side) => over.sides[side].foot === 'off')
+  const own = (side: (typeof SIDES)[number]): WrittenSide => {
+    // To lift one leg she stands on the other; where something else bears her, that one stays as it is.
+    const told = lifted.length === 1 && lifted[0] !== side ? armIn(over.sides[side]) : over.sides[side]
+    return folded ? legFolded(told, folded, body?.lean) : told
+  }
+  return { ...over, sides: { left: own('left'), right: own('right') } }
 }
 
-/** An arm that is told by itself points where it is told to, however she bends forwards in the pose that it is laid over. */
-export function pointing(over: PosePart, { body, spine }: PosePart): PosePart {
+/** The limbs of another part for those that were told. */
+function inPlace({ instead: _, ...over }: PosePart, other: PosePart): PosePart {
+  const { body: { turn: __, ...body } = {}, spine, contacts, sides } = other
+  const limb = SIDES.some((side) => over.sides[side].hip) ? legOf : armIn
+  const own = (side: (typeof SIDES)[number]) =>
+    Object.keys(over.sides[side]).length > 0 ? limb(sides[side]) : {}
+  const told = { ...over, sides: { left: own('left'), right: own('right') } }
+  if (limb === legOf) return { ...told, body, spine }
+  return {
+    ...told,
+    contacts: contacts?.filter(({ part }) => over.contacts?.some((touch) => touch.part === part)),
+  }
+}
+
+/** An arm that is told by itself points, and a face looks up, where it is told to, however she bends forwards in the pose that it is laid over. */
+export function pointing(told: PosePart, { body, spine }: PosePart): PosePart {
   const bent = (body?.lean ?? 0) + (spine?.bend ?? 0)
-  if (over.contacts?.length || Math.abs(bent) > UPRIGHT) return over
+  const over = bent > 0 && !told.body ? facingUp(told, bent, spine?.bend) : told
+  if (over.contacts?.length || bent < LIES) return over
   const inSpace = (side: WrittenSide): WrittenSide => {
-    const { raise = 0, dir = 0 } = side.shoulder ?? {}
-    if (raise < RAISED) return side
-    const ahead = Math.cos((dir * Math.PI) / 180)
-    return { ...side, shoulder: { ...side.shoulder, raise: Math.min(180, raise + bent * ahead) } }
+    if (!side.shoulder) return side
+    const [forward, up, out] = wayOf(side)
+    const [cos, sin] = [Math.cos(bent * DEG), Math.sin(bent * DEG)]
+    const turned = shoulderTo([forward * cos - up * sin, forward * sin + up * cos, out])
+    return { ...side, shoulder: { ...side.shoulder, ...turned } }
   }
   return { ...over, sides: { left: inSpace(over.sides.left), right: inSpace(over.sides.right) } }
 }
 
-function legFolded(side: WrittenSide, folded: Folded): WrittenSide {
+/** A direction from her shoulder, by her own trunk. */
+export type ArmWay = readonly [forward: number, up: number, out: number]
+
+/** Where an upper arm points. */
+export function wayOf({ shoulder: { raise = 0, dir = 90 } = {} }: WrittenSide): ArmWay {
+  const across = Math.sin(raise * DEG)
+  return [across * Math.cos(dir * DEG), -Math.cos(raise * DEG), across * Math.sin(dir * DEG)]
+}
+
+/** How a shoulder points its arm that way. */
+export const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
+  raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,
+  dir: Math.atan2(out, forward) / DEG,
+})
+
+function legFolded(side: WrittenSide, folded: Folded, lean = 0): WrittenSide {
   const { hip, knee = 0, foot } = side
   if (!hip) return side
-  const flexion = Math.max(hip.flexion ?? 0, folded.flexion)
+  const flexion = Math.max(
+    hip.flexion ?? 0,
+    folded.flexion + lean + (foot === 'off' && folded.knee === 0 ? LIFTED : 0),
+  )
   return { ...side, hip: { ...hip, flexion }, knee: foot === 'off' ? knee : Math.max(knee, folded.knee) }
 }
 
@@ -120,6 +163,19 @@ function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
   return { ...over, only: undefined, contacts: kept, sides: all }
 }
 
+/** What her neck alone can't do of a look up from a bend, her back does. */
+function facingUp(told: PosePart, bent: number, bend = 0): PosePart {
+  const { head } = told
+  if (!head?.nod || head.nod > 0) return told
+  const nod = head.nod - bent
+  const spine = nod < HEAD_BACK ? { bend: Math.max(HOLLOW, bend + nod - HEAD_BACK) } : undefined
+  return { ...told, head: { ...head, nod: Math.max(HEAD_BACK, nod) }, ...(spine && { spine }) }
+}
+
 /** A side's arm by itself. */
 export const armIn = (side: WrittenSide): WrittenSide =>
   Object.fromEntries(Object.entries(side).filter(([joint]) => ARM.includes(joint)))
+
+/** A side without its arm. */
+export const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
+  hip ? { hip, knee, ankle, foot } : {}

@@ -1,4 +1,5 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
+import { legOf } from './fit-part'
 import type { PosePart } from './read-poses'
 
 type Side = 'left' | 'right'
@@ -75,10 +76,6 @@ function touching(part: PosePart, hand: Side | undefined, place: Side | undefine
       .map((touch) => (place ? { ...touch, on: touch.on.replace(/^(?:left|right)/, place) } : touch)),
   }
 }
-
-/** A side without its arm. */
-const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
-  hip ? { hip, knee, ankle, foot } : {}
 
 /** Whether both arms do the same, within a few degrees. */
 function areAlike({ left, right }: PosePart['sides']): boolean {

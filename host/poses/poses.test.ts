@@ -117,6 +117,21 @@ it('changes only what is named of the pose that she is in, and what bears her be
   expect(back.contacts).toEqual(expect.arrayContaining([...seat.contacts!]))
 })
 
+it('does it as one does where she sits or kneels already', async () => {
+  const after = async (...lines: readonly string[]) => {
+    let current: PoseWish['current']
+    for (const line of lines) current = await writes(line, { current })
+    return current!
+  }
+  const crossed = await after('sit on the floor', 'cross your legs')
+  expect(Math.min(crossed.left!.knee!, crossed.right!.knee!)).toBeGreaterThan(80)
+  expect((await after('sit on a chair', 'cross your legs')).right?.foot).toBe('off')
+  const birdDog = await after('get on all fours', 'lift your right leg back')
+  expect([birdDog.left?.knee, birdDog.right?.foot]).toEqual([90, 'off'])
+  expect(birdDog.contacts).toContainEqual({ part: 'left_knee', on: 'floor' })
+  expect((await after('kneel', 'put your hands on your thighs')).left?.knee).toBeGreaterThan(140)
+})
+
 it('takes a small step from the pose that she is in', async () => {
   const current = await writes('stand like a superhero')
   const told = async (line: string) => {
@@ -209,6 +224,9 @@ it.each([
   ['bend your knees', 'lower', 'hips down both some'],
   ['raise your left arm', 'the other one too', 'raise your right arm'],
   ['raise your left arm', 'put it down', 'put your left arm down'],
+  ['raise your left arm', 'lower it and raise the other one', 'lower your left arm and raise your right arm'],
+  ['lean to the left', 'now to the right', 'torso tilted right both some'],
+  ['raise your right knee', 'hold that knee', 'hold your right knee'],
   ['raise your left arm', 'tell me more', undefined],
 ])('after "%s" takes "%s" for "%s"', async (last, line, meant) => {
   const { isPose, changes, ...asked } = await askedOfPose(line, { stands: true }, last)

@@ -21,6 +21,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   /** So far she turns to her left for it to be seen, unless she is turned already (degrees). */
   readonly aside?: number
   readonly only?: Only
+  /** The part whose legs are meant in its place where she sits already, by what bears her. */
+  readonly instead?: Readonly<Partial<Record<string, string>>>
 }
 
 /** A pose, or a part of one, with what people say who want it. */
@@ -64,7 +66,7 @@ export function readPoses(file: string): readonly KnownPose[] {
 /** One part laid over another. */
 function joined(under: PosePart, over: PosePart): PosePart {
   return {
-    ...laid(under, over, ['body', 'spine', 'head']),
+    ...laid(under, over, ['body', 'spine', 'head', 'instead']),
     contacts: [...(under.contacts ?? []), ...(over.contacts ?? [])],
     sides: {
       left: side(under.sides.left, over.sides.left),
@@ -85,7 +87,7 @@ function laid<Part extends object>(under: Part, over: Part, within: readonly (ke
 }
 
 function readLine(line: string): PosePart {
-  const [, key = '', value = ''] = /^([a-z ]+): (.+)$/.exec(line) ?? []
+  const [, key = '', value = ''] = /^([a-z_ ]+): (.+)$/.exec(line) ?? []
   const [, which, limb] = /^(?:(left|right) )?(arm|leg)s?$/.exec(key) ?? []
   if (limb) {
     const own = value.split(', ').map(readLimb).reduce(side, {})
@@ -93,6 +95,8 @@ function readLine(line: string): PosePart {
     return { sides: { left: which === 'right' ? none : own, right: which === 'left' ? none : own } }
   }
   const sides = { left: {}, right: {} }
+  const [, seat] = /^on (\w+)$/.exec(key) ?? []
+  if (seat) return { sides, instead: { [seat]: value } }
   switch (key) {
     case 'says':
       return { sides, reply: value }

@@ -1,6 +1,6 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
 import type { PoseChange } from './change'
-import { armIn, SIDES } from './fit-part'
+import { type ArmWay, armIn, SIDES, shoulderTo, wayOf } from './fit-part'
 import { laidOver, onSameLegs } from './lay-over'
 import { type PosePart, readPoses } from './read-poses'
 
@@ -12,7 +12,7 @@ const STEPS: ReadonlyMap<string, PosePart> = new Map(
 const TIMES = { little: 0.5, some: 1, lot: 2 }
 
 /** Where an arm swings for its hand to go somewhere: forwards, up, and out to its own side. */
-const WAYS: Readonly<Record<string, readonly [forward: number, up: number, out: number]>> = {
+const WAYS: Readonly<Record<string, ArmWay>> = {
   'hand up': [0, 1, 0],
   'hand down': [0, -1, 0],
   'hand out': [0, 0, 1],
@@ -24,7 +24,6 @@ const WAYS: Readonly<Record<string, readonly [forward: number, up: number, out: 
 const STRAIGHT = 3 // degrees
 /** How far it swings, in lengths of her upper arm. */
 const SWING = 0.36
-const DEG = Math.PI / 180
 
 /** Whether a change is a step from a written pose to the next. The others are about all of her. */
 export const isStep = ({ what }: PoseChange): boolean => STEPS.has(what) || what in WAYS
@@ -50,17 +49,12 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
 const forwards = ({ sides }: PosePart, side: Side): number => sides[side].hip?.flexion ?? 0
 
 /** An arm that swings for its hand to go one way. Without any way to go it straightens. */
-function swung(arm: WrittenSide, way: readonly number[], times: number): WrittenSide {
-  const { raise = 0, dir = 90 } = arm.shoulder ?? {}
-  const across = Math.sin(raise * DEG)
-  const from = [across * Math.cos(dir * DEG), -Math.cos(raise * DEG), across * Math.sin(dir * DEG)]
-  const [forward, up, out] = from.map((at, i) => at + way[i] * times * SWING)
-  const shoulder = {
-    ...arm.shoulder,
-    raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,
-    dir: Math.atan2(out, forward) / DEG,
-  }
-  return { ...arm, shoulder, ...(way.every((by) => by === 0) && { elbow: STRAIGHT }) }
+function swung(arm: WrittenSide, [forward, up, out]: ArmWay, times: number): WrittenSide {
+  const by = times * SWING
+  const [x, y, z] = wayOf(arm)
+  const isStill = !(forward || up || out)
+  const shoulder = { ...arm.shoulder, ...shoulderTo([x + by * forward, y + by * up, z + by * out]) }
+  return { ...arm, shoulder, ...(isStill && { elbow: STRAIGHT }) }
 }
 
 /** One on top of the other, angle by angle; words such as "toes" replace each other. */

@@ -1,6 +1,6 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
-import { pointing } from './fit-part'
+import { pointing, SIDES } from './fit-part'
 import { type Known, knownBy } from './known'
 import { laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
@@ -41,9 +41,14 @@ const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|
 const NEXT =
   /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:it|me|us|you)\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|fingertip|palm|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
 
+/** "Your arms crossed on your chest, like a mummy": it tells better how than what was said before it. */
+const LIKENESS = /^like (?:an?|the) /
+
 /** Arms that are this high, and as near to each other, are up the same way (degrees). */
 const RAISED = 110
 const ALIKE = 50
+/** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
+const SIGNS = 60
 
 const SIDE = /\b(?:left|right)\b/i
 const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
@@ -60,6 +65,9 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const line = words
     .replace(/\bindex (?=fingers?\b)/gi, '')
     .replace(/\b(left|right|other) one\b/gi, '$1 hand')
+    // The second one is the other one.
+    .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/i, '$1left $2')
+    .replace(/\b((?:left |right )?(?:knee|leg|thigh|chest|head))\b(.*\bon )it\b/i, '$1$2your $1')
   const whole = await knownBy(line)
   if (whole?.isSaid) return joined([{ ...whole, words: line }])
   const [want, chance] = likeliest(await wantsOf(line))
@@ -94,18 +102,21 @@ async function piecesIn(parts: readonly string[]): Promise<readonly Piece[]> {
   }
   const words = parts[0].trim()
   const [whole, plain] = [await knownBy(words), await knownBy(words.replace(MANNER, ''))]
-  const known = !whole || (plain?.isSaid && whole.chance < CHANCE.whole) ? plain : whole
+  const isWhole =
+    whole && (whole.isSaid || whole.chance > CHANCE.whole || whole.chance >= (plain?.chance ?? 0))
+  const known = isWhole ? whole : plain
   return [{ ...(known ?? UNKNOWN), words }, ...(await piecesIn(parts.slice(2)))]
 }
 
 /** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
 function explains(piece: Piece, other: Piece): boolean {
-  if (other.kind !== 'pose' || piece === other) return false
+  if (other.kind !== 'pose' || piece === other || other.part.isFeeling) return false
   if (piece.kind === 'part')
     return (
       [piece, other].every(({ part }) => part.contacts?.some(isAtHead)) ||
       pointsLike(piece.part, other.part) ||
-      restsLike(piece, other.part)
+      restsLike(piece, other.part) ||
+      touchesLike(piece.part, other.part)
     )
   if (piece.isSaid || !other.isSaid) return false
   return [movesArms, movesLegs].some((moves) => moves(piece.part) && moves(other.part))
@@ -124,12 +135,32 @@ function pointsLike({ sides, contacts = [] }: PosePart, pose: PosePart): boolean
   )
 }
 
+/** Whether hands are only told to be about where a pose has them: "arms crossed like a mummy, hands on your shoulders". */
+function touchesLike({ contacts = [] }: PosePart, pose: PosePart): boolean {
+  const placeOf = ({ part, on }: { readonly part: string; readonly on: string }) =>
+    `${part} ${on.replace(/^(?:left|right)_/, '')}`
+  const places = pose.contacts?.map(placeOf) ?? []
+  return contacts.length > 0 && contacts.every((touch) => places.includes(placeOf(touch)))
+}
+
 /** Whether it only tells what a pose rests on: "kneel, sit on your heels". */
 const restsLike = ({ part, words }: Piece, pose: PosePart): boolean =>
   part.support !== undefined && part.support === pose.support && movesLegs(pose) && !SIDE.test(words)
 
 const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }): boolean =>
   part.endsWith('_hand') && /head|chin|cheek|ear$|face|mouth|brow/.test(on)
+
+/** What both hands do is done by one alone while the other gives a sign: "hands on your hips, and blow me a kiss". */
+function besideSign(part: PosePart, { sides }: PosePart): PosePart {
+  const signs = SIDES.filter(
+    (side) => (sides[side].elbow ?? 0) > SIGNS || (sides[side].shoulder?.raise ?? 0) > SIGNS,
+  )
+  const isOfBoth = SIDES.every((side) => part.sides[side].shoulder)
+  if (signs.length !== 1 || !isOfBoth || !SIDES.every((side) => sides[side].shoulder)) return part
+  const [sign] = signs
+  const contacts = part.contacts?.filter((touch) => !touch.part.startsWith(sign))
+  return { ...part, contacts, sides: { ...part.sides, [sign]: {} } }
+}
 
 /** One pose of all that was told, each thing on the side that its words name. */
 function joined(all: readonly Piece[]): ToldPose {
@@ -147,25 +178,27 @@ function joined(all: readonly Piece[]): ToldPose {
       .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
       .replace(/\b(?<=put |place |rest |lay )it\b/, side ? `your ${side} hand` : 'it')
       .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
-    side = SIDE.exec(words)?.[0] ?? (isOne(words) ? 'right' : side)
+    side = SIDE.exec(words)?.[0] ?? (isOne(words) ? (part.named ?? 'right') : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =
       part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
-    if (isFace) return { kind, name: null, part: { face: part.face, sides: NOTHING } }
+    if (isFace) return { kind, name: null, isLikeness: false, part: { face: part.face, sides: NOTHING } }
     const name = kind === 'pose' ? piece.name : null
+    const isLikeness = name !== null && LIKENESS.test(words)
     const { support, ...rest } = part
     // One foot up on a chair isn't one to stand on.
     const own = support === 'stand' && isSeated && movesLegs(part) ? rest : part
-    return { kind, name, part: kind === 'part' ? onSide(own, words) : withSide(own, words) }
+    return { kind, name, isLikeness, part: kind === 'part' ? onSide(own, words) : withSide(own, words) }
   })
   // What is described goes over what is named, in whichever order they are said.
-  const rank = ({ kind, part }: (typeof told)[number]) =>
-    part.only === 'lets go' ? 0 : kind === 'pose' ? 1 : part.support ? 2 : part.only ? 4 : 3
+  const rank = ({ kind, isLikeness, part }: (typeof told)[number]) =>
+    part.only === 'lets go' ? 0 : isLikeness ? 5 : kind === 'pose' ? 1 : part.support ? 2 : part.only ? 4 : 3
   const [first, ...others] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
     part: others.reduce(
-      (under, { kind, part }) => laidOver(under, kind === 'part' ? pointing(part, under) : part),
+      (under, { kind, part }) =>
+        laidOver(under, kind === 'part' ? pointing(besideSign(part, under), under) : part),
       first.part,
     ),
     pieces: pieces.length,
