@@ -3,10 +3,10 @@ import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
-import { answerTo, wordsFor } from './answers'
+import { answerTo, isToldOf, wordsFor } from './answers'
 import { feelingAt, ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
-import { hear, LEANING, type Order, parted, type Tool } from './orders'
+import { type Ask, hear, LEANING, type Order, parted, type Tool } from './orders'
 import { capital, passedOn } from './pass-on'
 import { sumIn, timeIn } from './work-out'
 
@@ -80,7 +80,8 @@ export async function think(typed: string, situation: Situation): Promise<Though
     return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
   }
   const line = await spelledRight(said)
-  const { orders: heard, topic, about } = await hear(line)
+  const { orders: heard, asks } = await hear(line)
+  const [{ topic } = { topic: '' }] = asks
   const last = lastWish(situation)?.deeds.at(-1)
   const stays = ({ tool, line }: Order) => tool === 'stop' && last && POSED.has(last.tool) && HOLD.test(line)
   const orders = heard.filter((order) => !stays(order))
@@ -90,7 +91,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
     if ((topic === 'say' || SAY_THIS.test(line)) && SAY.test(line))
       return { ...NOTHING, say: capital(line.replace(SAY, '')) }
     const isReply = situation.asked && /^(?:yes|no)$/.test(topic)
-    return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answer(topic, line, situation)
+    return isReply ? { ...NOTHING, deeds: [inWords('keep', 'look', line)] } : answerAll(asks, situation)
   }
   const found = forPhoto((await Promise.all(orders.map((one) => deedsOf(one, situation)))).flat(), line, last)
   // "Turn around, I want to see the back" names one move twice.
@@ -100,14 +101,15 @@ export async function think(typed: string, situation: Situation): Promise<Though
     const { topic: last = '' } = lastWish(situation) ?? {}
     // "Another one", after a joke.
     const isMore = LEANING.has(order.tool) && last !== ''
-    return answer(topic || (isMore ? last : reasonAgainst(order.tool, situation.menu)), line, situation)
+    const reason = isMore ? last : reasonAgainst(order.tool, situation.menu)
+    return asks.length > 0 ? answerAll(asks, situation) : answer(reason, line, situation)
   }
   return {
     ...NOTHING,
     say: deeds.some(({ tells }) => tells) ? '' : worded(lang, ...(deed.says ?? wordsFor(deed.tool))),
     announces: deed.says ? worded(lang, ...deed.says) : announce(order.line),
     deeds,
-    besides: topic ? (await answer(topic, about, situation)).say : sumIn(line, lang),
+    besides: asks.length > 0 ? (await answerAll(asks, situation)).say : sumIn(line, lang),
   }
 }
 
@@ -127,6 +129,20 @@ function reasonAgainst(tool: Tool, menu: MenuCatalogue | null): string {
   return menu?.outfits.length === 0 && tool === 'look' ? 'furry' : 'unable'
 }
 
+/** Her answers to several questions; "glasses off and hair up" are two things that she can't do. */
+async function answerAll(asks: readonly Ask[], situation: Situation): Promise<Thought> {
+  const about = new Map(asks.map(({ topic, line }) => [topic, line]))
+  const all = await Promise.all([...about].map(([topic, line]) => answer(topic, line, situation)))
+  return {
+    ...NOTHING,
+    ...all.at(-1),
+    say: all
+      .map(({ say }) => say)
+      .toReversed()
+      .join(' '),
+  }
+}
+
 /** Her answer to talk, in other words than lately. */
 async function answer(topic: string, line: string, situation: Situation): Promise<Thought> {
   const { name, menu, thoughts } = situation
@@ -137,7 +153,7 @@ async function answer(topic: string, line: string, situation: Situation): Promis
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
   const about = topic === 'clothes' && menu?.outfits.length === 0 ? 'furry' : topic
   // What is only told is met with what a listener would feel.
-  const says = worded(lang, ...answerTo(about, told, topic.startsWith('news') ? await feelingAt(line) : ''))
+  const says = worded(lang, ...answerTo(about, told, isToldOf(topic) ? await feelingAt(line) : ''))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
   const moves = offered.map(({ label }) => `“${label}”`)
   const known = new Map([

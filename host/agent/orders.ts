@@ -44,13 +44,18 @@ export interface Order {
   readonly line: string
 }
 
+/** Something that waits for an answer in words. */
+export interface Ask {
+  /** What it is about: "likes colour". */
+  readonly topic: string
+  readonly line: string
+}
+
 export interface Heard {
   /** In the order in which they were said; none for talk. */
   readonly orders: readonly Order[]
-  /** What the line is about besides; empty when nothing in it asks for an answer in words. */
-  readonly topic: string
-  /** The words that are about it. */
-  readonly about: string
+  /** Never empty without an order. */
+  readonly asks: readonly Ask[]
 }
 
 /** Words that only fill a pause: "can you like, stretch". */
@@ -72,24 +77,21 @@ const REMARKS: ReadonlySet<string> = new Set(
 )
 /** "Lie down, you look tired" asks nothing besides. */
 const TELLS = /^(?:you|i|it|he|she|we|they)(?:'(?:re|ve|m|s)| look| seem| are| have| has| is)\b/i
-/** A part of a sentence counts for itself when it is as sure as that. */
-const SURE = 0.6
-/** From here on a whole sentence is a remark, whatever its parts would be by themselves. */
-const TOLD = 0.5
-/** And from here on nothing in it is asked for, though it may sound so: "sit tight, I'll be right back". */
-const CERTAIN = 0.91
+/** How much surer each of two parts may be than they are together: several wishes sound like the plainest of them. */
+const APART = 1.5
+/** So sure a part must be, to be a wish of its own. */
+const SURE = 0.5
+/** From here on a whole line is a remark, whatever its parts would be by themselves: "sit tight, I'll be right back". */
+const TOLD = 0.9
+/** "If the cap fits, wear it", "stay there, I'll be back". */
+const SAYING = /^news (?:saying|away)$/
+const OF_CLOTHES = /^(?:look|restyle)$/
+const DRESS =
+  /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
 const CLEAR = 0.3
 const KNOWN = 0.5
 const ASKS =
   /[?？吗呢]$|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
-
-/** A line's clauses, and what "and" joins. */
-export const parted = (line: string): readonly string[] =>
-  [SENTENCES, CLAUSES, AND].reduce(
-    (pieces: readonly string[], mark) =>
-      pieces.flatMap((piece) => piece.split(mark)).flatMap((piece) => piece?.trim() || []),
-    [line],
-  )
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
@@ -108,63 +110,58 @@ interface Part {
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
 export async function hear(said: string): Promise<Heard> {
   const line = said.replace(FILLERS, '')
-  const parts = await wishesIn(line, [SENTENCES, CLAUSES, AND])
-  const [first] = parts
-  if (parts.length === 1 && !wantsDeed(first)) {
-    return first.tool === 'talk'
-      ? { orders: [], topic: first.topic, about: line }
-      : { orders: [first as Order], topic: '', about: '' }
-  }
-  const orders = inTurn(joined(parts.filter(wantsDeed), line))
-  const { topic = '', line: about = '' } = parts.find(wantsWords) ?? {}
+  const whole = await judge(line)
+  const isTalk = whole.tool === 'talk' && whole.chance > TOLD
+  /** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
+  const isWish = (part: Part): part is Part & Order =>
+    wantsDeed(part) && !(isTalk && OF_CLOTHES.test(part.tool) && !DRESS.test(part.line))
+  // A story may end with a wish: "my kids are watching, do a handstand".
+  const last = await judge(line.split(CLAUSES).findLast(Boolean) ?? line)
+  const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !isWish(last))
+  const parts = isTold ? [whole] : await wishesIn(line)
+  const orders = inTurn(joined(parts.filter(isWish), line))
+  const asks = parts.filter(wantsWords)
+  // "We're off to the beach, get changed" tells for what.
+  const isWhole = orders.length === 1 && /^(?:look|again)$/.test(orders[0].tool) && asks.length === 0
   return {
-    orders: orders.length === 1 && orders[0].tool === 'again' ? [{ ...orders[0], line }] : orders,
-    topic,
-    about,
+    orders: isWhole ? [{ ...orders[0], line }] : orders,
+    asks: orders.length + asks.length > 0 ? asks : [whole],
   }
 }
 
-const isWish = (part: Part) => wantsDeed(part) || wantsWords(part)
-const wantsDeed = (part: Part): part is Part & Order => part.tool !== 'talk' && part.chance >= SURE
-const wantsWords = ({ line, tool, chance, topic, isClear }: Part) =>
-  tool === 'talk' && chance >= SURE && isClear && !REMARKS.has(topic.split(' ')[0]) && !TELLS.test(line)
-const isTalk = ({ tool, chance }: Part) => tool === 'talk' && chance > TOLD
-const isRemark = (part: Part) => isTalk(part) && REMARKS.has(part.topic.split(' ')[0])
-const isCertain = (part: Part) => isRemark(part) && part.chance > CERTAIN && part.topic !== 'care'
+const isRemark = ({ topic }: Part) => REMARKS.has(topic.split(' ')[0])
+const wantsDeed = ({ tool, chance }: Part) => tool !== 'talk' && chance >= SURE
+const wantsWords = (part: Part) =>
+  part.tool === 'talk' && part.isClear && !isRemark(part) && !TELLS.test(part.line)
 
-/** The wishes in some words if there are several, or what they are as a whole. `marks` part them, the coarsest first. */
-async function wishesIn(said: string, [mark, ...finer]: readonly RegExp[]): Promise<readonly Part[]> {
-  if (!mark) return [await judge(said)]
-  const pieces = said.split(mark).flatMap((piece) => piece?.trim() || [])
-  if (pieces.length < 2) return wishesIn(said, finer)
-  const whole = await judge(said)
-  const parts = await Promise.all(pieces.map((piece) => wishesIn(piece, finer)))
-  if (isTalk(whole) && !asksAmong(parts)) return [whole]
-  if (isCertain(whole) && mark !== SENTENCES) return [whole]
-  const wishes = parts.flat().filter(isWish)
-  const orders = joined(wishes.filter(wantsDeed), said)
-  if (orders.length > 1 || (orders.length > 0 && wishes.some(wantsWords))) return wishes
-  // A whole is surer than one of its parts: "no, blue" is about what she wears, "blue" could be her eyes. But no face can
-  // be told from the first half of "just stand there and smile".
-  const [order] = orders
-  if (order && order.tool === whole.tool && order.tool !== 'look') return [{ ...whole, ...order }]
-  return [isWish(whole) ? whole : (wishes[0] ?? whole)]
+/** A line in the parts that are surest of what they want. */
+async function wishesIn(line: string): Promise<readonly Part[]> {
+  let end = 0
+  const places = parted(line).map((piece) => {
+    const start = line.indexOf(piece, end)
+    end = start + piece.length
+    return { start, end }
+  })
+  /** The best way up to each place. */
+  const ways: { readonly sureness: number; readonly parts: readonly Part[] }[] = [{ sureness: 1, parts: [] }]
+  for (const [i, { end }] of places.entries()) {
+    const next = places.slice(0, i + 1).map(async ({ start }, j) => {
+      const part = await judge(line.slice(start, end))
+      const { sureness, parts } = ways[j]
+      return { sureness: sureness * part.chance * (j > 0 ? APART : 1), parts: [...parts, part] }
+    })
+    ways.push((await Promise.all(next)).reduce((best, way) => (way.sureness > best.sureness ? way : best)))
+  }
+  return ways.at(-1)!.parts
 }
 
-/** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
-const DRESS =
-  /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
-
-/**
- * Whether words that sound like talk together ask for something all the same. "Do a handstand, my kids are watching"
- * does, "my trainer goes jump, squat, I was dying" doesn't.
- */
-function asksAmong(parts: readonly (readonly Part[])[]): boolean {
-  const asks = (part: Part) =>
-    wantsDeed(part) && !LEANING.has(part.tool) && (part.tool !== 'look' || DRESS.test(part.line))
-  const told = parts.findIndex(([part]) => isRemark(part) && part.topic.startsWith('news'))
-  return [...parts.slice(0, told < 0 ? parts.length : told), parts.at(-1)!].flat().some(asks)
-}
+/** A line's clauses, and what "and" joins. */
+export const parted = (line: string): readonly string[] =>
+  [SENTENCES, CLAUSES, AND].reduce(
+    (pieces: readonly string[], mark) =>
+      pieces.flatMap((piece) => piece.split(mark)).flatMap((piece) => piece?.trim() || []),
+    [line],
+  )
 
 /** In the order in which they are to be done. */
 function inTurn(orders: readonly Order[]): readonly Order[] {
