@@ -10,6 +10,11 @@ export interface Ktx2Options {
 
 /** The encoder's own choice is 2 for either form, which takes twice as long and shows no difference. */
 const EFFORT = 1
+/**
+ * How much of their exactness colours in the finer form give up for fewer bytes: a third of them go, and close up nobody
+ * sees it. Five times as much takes half of them, and leaves blocks in the folds of her jeans.
+ */
+const THRIFT = 0.2
 
 /** One texture at a time: the encoder is silenced meanwhile, through the console that all share. */
 let turn: Promise<unknown> = Promise.resolve()
@@ -28,6 +33,8 @@ async function encode({ width, height, pixels }: Picture, { data = false, fine =
     return await encodeToKTX2(pixels, {
       isUASTC: fine,
       needSupercompression: fine,
+      enableRDO: fine && !data,
+      rdoQualityLevel: THRIFT,
       generateMipmap: true,
       isSetKTX2SRGBTransferFunc: !data,
       isPerceptual: !data,
