@@ -113,7 +113,8 @@ bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
 // Where a fold ends, the mask holds the cloth far behind it already, and a dotted line of skin stayed along it.
-if ( avatarMayHide ) {
+// Beside the cloth there is none behind: skin goes on there, right up to a hem.
+if ( avatarMayHide && avatarClothAhead > 0.0 ) {
   vec2 next = 1.0 / vec2( textureSize( avatarClothMask, 0 ) );
   if ( avatarPokesThrough( avatarHidePixel )
     || avatarPokesThrough( avatarHidePixel + vec2( next.x, 0.0 ) )

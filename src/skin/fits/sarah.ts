@@ -1,5 +1,7 @@
 import type { GarmentFit } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
+import { LINING_HOOK } from '../cloth/lining-shader'
+import { hookSurface } from '../deform-mesh'
 import { bindSarahBodyBrief } from './body-brief'
 import { easeGarment } from './ease-garment'
 import { rise } from './fitted-geometry'
@@ -26,9 +28,13 @@ const EASES: readonly (readonly [RegExp, Ease])[] = [
   [/^Fem-A_Whl_Ac_VDress$/, dress],
 ]
 
+/** It faces down between her legs, where it was a black spot. */
+const BRIEF = /^Fem-A_Bot_Ac_BknBrzl_1([._]|$)/
+
 export const sarahFit: GarmentFit = {
   fitGarment(mesh) {
     bindSarahBodyBrief(mesh)
+    if (BRIEF.test(nameOf(mesh))) hookSurface(mesh, 'cloth-lining', LINING_HOOK)
     const ease = EASES.find(([name]) => name.test(nameOf(mesh)))?.[1]
     if (ease) easeGarment(mesh, ease)
   },
