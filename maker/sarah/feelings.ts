@@ -107,11 +107,12 @@ export const FEELINGS = {
   },
   'Brow.frown': {
     wornAt: 0.55,
-    with: { browDownRight: 0.4, browOuterUpLeft: 0.3, mouthSmileRight: 0.4, mouthFrownLeft: 0.15 },
+    // One brow up and both drawn together, neither down: that is cross.
+    with: { browOuterUpLeft: 0.7, mouthSmileRight: 0.4, mouthFrownLeft: 0.15 },
     brow: [
-      [-5, -1, 2.6],
-      [-1, -1.4, 0],
-      [0, 0, 0],
+      [-4, 2.5, 2.2],
+      [-1, 1, 0],
+      [0, 0.5, 0],
     ],
   },
   'Brow.angry': {

@@ -149,7 +149,7 @@ export class AvatarPoseDirector {
     return {
       ...faced,
       head: this.head,
-      gaze: { x: 0, y: 0 },
+      gaze: this.face.gaze,
       lookTarget: undefined,
       audienceContact: false,
       cameraFocus: false,

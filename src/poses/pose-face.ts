@@ -8,10 +8,18 @@ import { clamp, lerp } from '../skeleton/easing'
 const ASLEEP = 'asleep'
 const SHUTTING = 350 // ms
 
+/** Where she looks with a face that a pose shows, on the picture, right and up: straight ahead, who is thinking glares. */
+const LOOKS: ReadonlyMap<string | null, FrameState['gaze']> = new Map([['thinking', { x: 0.5, y: 0.65 }]])
+const AHEAD = Object.freeze({ x: 0, y: 0 })
+
 /** The expression that goes with a pose. It comes as she takes the pose, and stays while she holds it. */
 export class PoseFace {
   private readonly director = new FaceDirector()
   private shown: string | null = null
+
+  get gaze(): FrameState['gaze'] {
+    return LOOKS.get(this.shown) ?? AHEAD
+  }
   /** How far her lids are shut, 0 to 1, and when that was. */
   private lids = 0
   private at = 0

@@ -23,6 +23,8 @@ const GONE = 0.01
 
 /** The level that a posed expression settles to. */
 const POSED = 0.85
+/** What would only flash by stays so long in a posed one, ms: an eye opens again, her mouth keeps its shape. */
+const POSED_EYE = 1800
 
 /** Time constants of the level, ms: a quick onset, an unhurried settling, the release. */
 const EASE = Object.freeze({ onset: 150, settle: 750, release: 420 })
@@ -51,6 +53,7 @@ export interface ExpressionLevel {
   /** The eased strength now, 0..1. */
   level: number
   readonly parts: readonly BoundFacePart[]
+  readonly isPosed: boolean
   /** ms */
   readonly start: number
   readonly sustain: number
@@ -105,6 +108,7 @@ export class FaceDirector {
     this.levels.set(name, {
       level: this.levels.get(name)?.level ?? 0,
       parts,
+      isPosed: posed,
       start: now,
       sustain: posed ? POSED : sustainOf(name, character),
       gain: intensity * (0.88 + 0.24 * this.random()),
@@ -180,9 +184,16 @@ function ease(felt: ExpressionLevel, name: ExpressionName, leads: boolean, now: 
 function addParts(channels: FaceWeights, felt: ExpressionLevel, age: number, speech: number): void {
   for (const part of felt.parts) {
     const left = part.mouth ? besideSpeech(speech, part.speechGain) : 1
-    const strength = felt.level * felt.gain * left * beat(part, age)
+    const strength = felt.level * felt.gain * left * beat(part, felt.isPosed ? heldAge(part, age) : age)
     addChannels(channels, part.channels, strength)
   }
+}
+
+/** The age (ms) at which a part stands in a posed expression: the height of its pulse holds on. */
+function heldAge({ pulse, mouth }: BoundFacePart, age: number): number {
+  if (!pulse) return age
+  const height = (pulse[0] + pulse[1]) / 2
+  return Math.min(age, Math.max(height, mouth ? height : age - POSED_EYE))
 }
 
 /** How much of a part its pulse or shake lets through at this age (ms), 0..1. */

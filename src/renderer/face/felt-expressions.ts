@@ -171,7 +171,11 @@ const EYE_AND_BROW_SLOTS = slots({
   eyeLow: [{ 'Eye.low.lid': 1 }, { 'Eyes Part-closed': 1 }, both('eyeBlink', 0.45), { blink: 0.45 }],
   eyeAngry: [{ 'Eye.angry': 1 }, both('eyeSquint')],
   eyeNarrow: [{ 'Eye.low.lid': 0.8 }, { 'Eyes Part-closed': 0.7 }, both('eyeSquint'), both('eyeBlink', 0.35)],
-  wink: [{ eyeBlinkLeft: 1, [INDEPENDENT_EYES]: 0 }],
+  // Her cheek and her mouth go up on that side, or nobody sees it in a small picture.
+  wink: [
+    { eyeBlinkLeft: 1, cheekSquintLeft: 0.3, mouthSmileLeft: 0.5, browDownLeft: 0.3, [INDEPENDENT_EYES]: 0 },
+    { eyeBlinkLeft: 1, [INDEPENDENT_EYES]: 0 },
+  ],
 })
 
 /**
