@@ -26,6 +26,11 @@ function band(v: number): number {
 }
 
 const DEEPER = 1.2
+/**
+ * On dark cloth folds are seen by the light on them: the same shades that show on blue are lost on black. How many times
+ * stronger they grow there, about a light that is neither in a fold nor on one.
+ */
+const STARKER = { times: 4, about: 0.95 }
 
 /** One fabric in one or two colours. */
 export function woven(
@@ -44,10 +49,11 @@ export function woven(
       const at = (j * size + i) * 4
       const dye = colour.map((c, k) => mix(c, second[k]!, share))
       const strongest = Math.max(...dye)
+      const starker = (light / STARKER.about) ** (STARKER.times * (1 - strongest) ** 3)
       dye.forEach((c, k) => {
         // In folds a colour grows deeper, not greyer.
         const depth = light < 1 ? 1 + DEEPER * (1 - c / strongest) : 1
-        pixels[at + k] = Math.round(255 * clamp(c * light ** depth))
+        pixels[at + k] = Math.round(255 * clamp(c * light ** depth * starker))
       })
       pixels[at + 3] = 255
     }

@@ -16,14 +16,14 @@ export interface PlainSlot extends Slot {
   readonly colours: readonly (readonly [label: string, hex: string])[]
 }
 
-/** Colours of one tone. */
+/** Colours of one tone. A black so dark that its folds don't show looks like a hole in the picture. */
 export const PLAIN: readonly PlainSlot[] = [
   {
     slot: 'dress',
     material: 'Whl_Ac_VDress',
     first: 22,
     colours: [
-      ['Black', '#17171a'],
+      ['Black', '#222227'],
       ['Red', '#b13434'],
       ['Navy', '#202b45'],
       ['Cream', '#ece2d0'],
@@ -37,10 +37,10 @@ export const PLAIN: readonly PlainSlot[] = [
     colours: [
       ['Dark brown', '#4a3a2b'],
       ['Old rose', '#be6f77'],
-      ['Black', '#141516'],
+      ['Black', '#232428'],
       ['Checked olive', '#7b6b42'],
       ['White', '#edeef1'],
-      ['Jet', '#121212'],
+      ['Jet', '#1c1c1f'],
     ],
   },
   {
@@ -48,10 +48,10 @@ export const PLAIN: readonly PlainSlot[] = [
     material: 'Bot_Ac_ChnPnts',
     first: 33,
     colours: [
-      ['Jet', '#121212'],
+      ['Jet', '#232429'],
       ['Dark brown', '#4a392b'],
       ['Old rose', '#be6f77'],
-      ['Black', '#141516'],
+      ['Black', '#2c2d32'],
       ['Checked rust', '#a85a2a'],
       ['White', '#edeef1'],
     ],
@@ -62,7 +62,7 @@ export const PLAIN: readonly PlainSlot[] = [
     first: 39,
     colours: [
       ['White', '#f2f1ee'],
-      ['Black', '#1a1a1c'],
+      ['Black', '#252528'],
       ['Soft blue', '#8fb2d4'],
     ],
   },

@@ -2,10 +2,10 @@ import { clamp, mix, smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import type { Vec3 } from '../../forms/vec3'
 import { hem } from '../../mesh/cut'
-import { smoothNormals } from '../../mesh/mesh'
+import { joinMeshes, smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
-import { chain, traced } from '../../person/trims'
+import { chain, cord, traced } from '../../person/trims'
 import { LANDMARKS } from '../landmarks'
 import { trouserFolds } from './folds'
 import { bump } from './measures'
@@ -53,6 +53,9 @@ export function trousers(body: BodyField): Garment {
 /** Higher behind: bent over, she is seen from there up to the hollow of her back, under the shirt. */
 const waist = (z: number) => 1.04 + 0.046 * smoothstep(-0.02, -0.066, z)
 
+/** Where her chain is hung, radians round her from straight ahead to her left. */
+const ENDS = [0.1, 0.8] as const
+
 /**
  * A chain that hangs from the belt, left of her fly. There it sinks into her lap with the jeans as she sits: farther
  * round her hip her thigh took it up with it, out over the shirt.
@@ -61,9 +64,20 @@ export function beltChain(trousers: Field): Cloth {
   const hung = (drop: number): Vec3[] =>
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
-      const turn = mix(0.1, 0.8, t)
+      const turn = mix(...ENDS, t)
       return [0.2 * Math.sin(turn), 0.93 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.006), 0.034, 0.0026)
+  // What it hangs by goes up under her shirt, flat on the cloth: with nothing there, its ends hung in the air.
+  const hooks = ENDS.map((turn) => {
+    const up = Array.from({ length: 5 }, (_, i): Vec3 => {
+      return [0.2 * Math.sin(turn), 0.924 + 0.012 * i, 0.16 * Math.cos(turn)]
+    })
+    return cord(traced(trousers, up, 0.0035), {
+      radius: () => 0.0034,
+      sides: 5,
+      flat: { field: trousers, share: 0.4 },
+    })
+  })
+  const mesh = joinMeshes([chain(traced(trousers, hung(0.055), 0.008, 0.006), 0.034, 0.0026), ...hooks])
   return { mesh, normals: smoothNormals(mesh) }
 }
