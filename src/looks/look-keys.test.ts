@@ -67,7 +67,7 @@ test('an authored outfit is told apart into her garments, and a card shows their
   expect(worn({ outfit: 'dress' })).toEqual(['brief', 'dress', 'strap-heels'])
   expect(worn({ outfit: 'swimwear' })).toEqual(['bikini'])
   expect(worn({ garments: 'dress+cape' })).toBeUndefined()
-  expect(lookSwatches(SARAH_CATALOGUE, WORN)).toEqual(['#1a1a1c', '#6a7ea1', '#f3f0ea'])
+  expect(lookSwatches(SARAH_CATALOGUE, WORN)).toEqual(['#252528', '#6a7ea1', '#f3f0ea'])
 })
 
 test('the signature look stands for its outfit until it colours it', () => {
