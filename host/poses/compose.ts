@@ -1,30 +1,20 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
-import { solverForm, type WrittenPoseSpec, type WrittenSide } from '../../src/poses/written/written-pose'
-import { clamp } from '../../src/skeleton/easing'
+import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { changesMeant, namesPart, type PoseChange } from './change'
-import { OF_ARM, pointing, SIDES } from './fit-part'
+import { pointing } from './fit-part'
 import { inFull } from './follow-on'
 import { isKnown, partOf } from './known'
 import { isWhole, laidOver, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
 import { mirrored } from './on-side'
-import { type PosePart, readPoses } from './read-poses'
+import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { isStep, stepped } from './step'
 import { poseIn, type ToldPose } from './told-pose'
+import { written } from './written'
 
 const LONGEST = 40 // characters of a name
-const THIGHS_UP = 80 // degrees
-/** How her knees are bent who sits on a chair (degrees). */
-const ON_CHAIR = { least: 50, most: 110 }
-const HEAD_BACK = -15
 /** So much of what she is told, by its angle, she does already. */
 const AGAIN = 0.8
-const NECK = { turn: 66, up: -40, down: 10 } // degrees
-
-/** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
-const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
-  readPoses('at-ease.txt').map(({ name, part }) => [name, part]),
-)
 
 /** A line that changes the pose she is in, and takes nothing of it away. */
 const GOES_ON =
@@ -35,8 +25,6 @@ const BY_DEGREES =
 
 const SEATED = /^sit_|^kneel/
 const LIES = /^lie_/
-/** Folded by less her hips are as good as straight (degrees). */
-const FOLDED = 40
 /** What is asked for as a whole pose, and not as a sign to be given in hers. */
 const STANDS = /\bstand|\b(?:pose|act|look) (?:like|as)\b|^(?:be|pretend)\b/i
 
@@ -155,105 +143,6 @@ const answer = (raw: WrittenPoseSpec): ComposedPose => ({
   spec: solverForm(raw),
   model: 'Composer',
 })
-
-/** A pose as a reasoning model would write it. */
-function written(name: string, told: PosePart): WrittenPoseSpec {
-  const { body, sides: legs } = told
-  // Nobody stands with both thighs up, except bent over them.
-  const thighs = Math.min(legs.left.hip?.flexion ?? 0, legs.right.hip?.flexion ?? 0)
-  const sits = thighs > THIGHS_UP && (body?.lean ?? 0) <= 0
-  const knees = [legs.left.knee ?? 0, legs.right.knee ?? 0]
-  const seat = knees.every((knee) => knee > ON_CHAIR.least && knee < ON_CHAIR.most)
-    ? 'sit_chair'
-    : 'sit_floor'
-  const { support = sits ? seat : 'stand' } = told
-  // Arms that nobody told of aren't where they are to stay.
-  const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
-  const ease = AT_EASE[support]
-  const {
-    sides,
-    named: _,
-    isFeeling: __,
-    only: ___,
-    looksHere,
-    aside,
-    ...rest
-  } = reaching(ease ? laidOver(pointing(ease, own), own) : own, support)
-  const part = aside && rest.body?.turn === undefined ? turnedAside(rest, aside) : rest
-  const towards = looksHere && { head: facing(part) }
-  // With her head thrown back her hands lie higher on it.
-  const isBack = (part.head?.nod ?? 0) < HEAD_BACK
-  const contacts = [
-    ...(part.contacts ?? []).map((touch) =>
-      isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
-    ),
-    ...laidDown({ ...part, sides }, support),
-  ]
-  return {
-    mode: 'new',
-    name,
-    reply: 'Like this?',
-    ...(sits && { support }),
-    ...part,
-    ...towards,
-    ...sides,
-    contacts,
-  }
-}
-
-/** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
-function reaching(pose: PosePart, support: string): PosePart {
-  const { contacts = [], sides, body, head } = pose
-  const hands = contacts.filter(({ part }) => /hand/.test(part))
-  const isFolded = ({ hip, foot }: WrittenSide) => (hip?.flexion ?? 0) > FOLDED || foot === 'off'
-  const place = hands.some(({ on }) => on === 'floor') ? 'floor' : 'knees'
-  const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
-  const isTooFar = hands.some(
-    ({ on }) => low.test(on) && !isFolded(sides[on.startsWith('left') ? 'left' : 'right']),
-  )
-  const bent = AT_EASE[`${support}, hands on the ${place}`]
-  if (!bent || (place === 'knees' && !isTooFar) || (body?.lean ?? 0) > FOLDED) return pose
-  return laidOver(pose, { ...bent, head: { ...bent.head, ...head } })
-}
-
-/** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
-function laidDown(
-  { sides, contacts = [] }: PosePart,
-  support: string,
-): NonNullable<WrittenPoseSpec['contacts']> {
-  const lies = support === 'lie_back'
-  if (!lies && support !== 'sit_floor') return []
-  return SIDES.flatMap((side) => {
-    const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip = {}, knee = 0, foot } = sides[side]
-    const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
-    const armLies = elbow < FOLDED && (raise < FOLDED || Math.abs(dir - 90) < FOLDED)
-    const isUnderHead = contacts.some(({ part, on }) => part === `${side}_hand` && on === 'back_of_head')
-    const { flexion = 0, abduction = 0 } = hip
-    const legLies = lies ? flexion < 2 * FOLDED : abduction < FOLDED / 2 || knee < FOLDED
-    const limbs = [
-      [lies && armLies && isFree(OF_ARM), 'hand'],
-      [lies && isUnderHead, 'elbow'],
-      [legLies && foot !== 'off' && isFree(/foot|heel/), knee < FOLDED ? 'heel' : 'foot'],
-    ] as const
-    return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
-  })
-}
-
-/** Turned for a lean to be seen, she still minds the viewer. */
-const turnedAside = <Part extends Pick<WrittenPoseSpec, 'body' | 'head'>>(
-  part: Part,
-  aside: number,
-): Part => ({
-  ...part,
-  body: { ...part.body, turn: aside },
-  head: { turn: -aside / 2, ...part.head },
-})
-
-/** Her head with its face towards the viewer, as far as her neck turns (degrees). */
-function facing({ body, spine }: Pick<WrittenPoseSpec, 'body' | 'spine'>): WrittenPoseSpec['head'] {
-  const [turned, bent] = [(body?.turn ?? 0) + (spine?.twist ?? 0), (body?.lean ?? 0) + (spine?.bend ?? 0)]
-  return { turn: clamp(-turned, -NECK.turn, NECK.turn), nod: clamp(-bent, NECK.up, NECK.down) }
-}
 
 function titleOf(words: string): string {
   const title = words.trim().replace(/[.!?]+$/, '')

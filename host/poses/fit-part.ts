@@ -1,4 +1,5 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
+import { legOf, mirrored } from './on-side'
 import { type PosePart, readPoses } from './read-poses'
 
 export const SIDES = ['left', 'right'] as const
@@ -56,18 +57,20 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
   return { ...over, sides: { left: own('left'), right: own('right') } }
 }
 
-/** The limbs of another part for those that were told. */
-function inPlace({ instead: _, ...over }: PosePart, other: PosePart): PosePart {
-  const { body: { turn: __, ...body } = {}, spine, contacts, sides } = other
-  const limb = SIDES.some((side) => over.sides[side].hip) ? legOf : armIn
-  const own = (side: (typeof SIDES)[number]) =>
-    Object.keys(over.sides[side]).length > 0 ? limb(sides[side]) : {}
-  const told = { ...over, sides: { left: own('left'), right: own('right') } }
-  if (limb === legOf) return { ...told, body, spine }
-  return {
-    ...told,
-    contacts: contacts?.filter(({ part }) => over.contacts?.some((touch) => touch.part === part)),
-  }
+/** What another part tells of the limbs that were told. */
+function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
+  const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
+  const [hasArms, hasLegs] = (['shoulder', 'hip'] as const).map((joint) =>
+    SIDES.some((side) => over.sides[side][joint]),
+  )
+  if (hasArms && hasLegs) return { ...other, body }
+  const [left, right] = SIDES.map((side) =>
+    (hasLegs ? legOf : armIn)(over.sides[side].hip || hasArms ? other.sides[side] : {}),
+  )
+  const told = { ...over, sides: { left, right } }
+  if (hasLegs) return { ...told, ...(other.spine && { body, spine: other.spine }) }
+  const isTold = ({ part }: { readonly part: string }) => over.contacts?.some((touch) => touch.part === part)
+  return { ...told, contacts: other.contacts?.filter(isTold) }
 }
 
 /** An arm that is told by itself points, and a face looks up, where it is told to, however she bends forwards in the pose that it is laid over. */
@@ -175,7 +178,3 @@ function facingUp(told: PosePart, bent: number, bend = 0): PosePart {
 /** A side's arm by itself. */
 export const armIn = (side: WrittenSide): WrittenSide =>
   Object.fromEntries(Object.entries(side).filter(([joint]) => ARM.includes(joint)))
-
-/** A side without its arm. */
-export const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
-  hip ? { hip, knee, ankle, foot } : {}

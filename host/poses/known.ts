@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
@@ -34,6 +35,39 @@ export const SIDE =
 const bare = (words: string): string => {
   const line = normalizeRequest(words)
   return line.replace(FRAME, '').replace(KIND, '').replace(SIDE, '') || line
+}
+
+const SAME: ReadonlyMap<string, string> = new Map(
+  readFileSync(new URL('same-words.txt', import.meta.url), 'utf8')
+    .split('\n')
+    .slice(3)
+    .flatMap((line) => {
+      const [meant, ...others] = line.split(' ')
+      return [meant, ...others].map((word) => [stem(word), meant] as const)
+    }),
+)
+/** So many of the phrases with one gist, at least. */
+const MOST = 0.7
+const LIMB = /\b(?:hand|arm|elbow|fist|finger|leg|foot|knee|heel|toe|head|chin|eye)\b/
+
+/** A word without its ending. */
+function stem(word: string): string {
+  return word
+    .replace(/^feet$/, 'foot')
+    .replace(/(?<=\w{2})s$/, '')
+    .replace(/(?<=\w{3})(?:ed|ing|e)$/, '')
+}
+
+/**
+ * What a line tells of her limbs, whichever words it takes: "place both your hands on the ground" is "hands on the
+ * floor". Empty for one that tells of none.
+ */
+function gist(words: string): string {
+  const told = bare(words)
+    .split(' ')
+    .map((word) => SAME.get(stem(word)) ?? stem(word))
+  const kept = [...new Set(told)].filter((word) => word !== '-').sort()
+  return kept.length > 1 && kept.some((word) => LIMB.test(word)) ? kept.join(' ') : ''
 }
 
 /** Those of the library that show a feeling. */
@@ -80,15 +114,27 @@ const CHOICE: { readonly options: Record<string, string>; readonly examples: Exa
   },
 }
 
+/** Which one is meant by a gist: the one that most of its phrases belong to, if there is one. */
+const GISTS: ReadonlyMap<string, string> = (() => {
+  const all = new Map<string, string[]>()
+  for (const [id, { said }] of ENTRIES) {
+    for (const key of said.map(gist)) if (key) all.set(key, [...(all.get(key) ?? []), id])
+  }
+  const mostOf = (ids: readonly string[]) =>
+    ids.find((id) => ids.filter((other) => other === id).length > MOST * ids.length)
+  return new Map([...all].flatMap(([key, ids]) => (mostOf(ids) ? [[key, mostOf(ids)!]] : [])))
+})()
+
 /** The pose, or the part of one, that words come nearest to. Null for no pose at all. */
 export async function knownBy(words: string): Promise<Known | null> {
   const mind = await Mind.open()
   const said = bare(words)
-  const [id, chance] = likeliest(await mind.chances(said, CHOICE))
+  const same = GISTS.get(gist(words))
+  const [id, chance] = same ? [same, 1] : likeliest(await mind.chances(said, CHOICE))
   const entry = ENTRIES.get(id)
   if (!entry) return null
   const { name, part, kind } = entry
-  return { name, part, kind, chance, isSaid: CHOICE.examples[id].includes(said) }
+  return { name, part, kind, chance, isSaid: Boolean(same) || CHOICE.examples[id].includes(said) }
 }
 
 /** Whether a pose goes by that name. */

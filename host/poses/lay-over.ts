@@ -30,7 +30,7 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   const over = fitted(under, told)
   // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
   const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
-  const { body, spine, airborne_cm: _, contacts = [], ...rest } = under
+  const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = isElsewhere ? rest : under
   const letsGo = ({ part, on }: { readonly part: string; readonly on: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))

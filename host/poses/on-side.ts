@@ -1,5 +1,4 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
-import { legOf } from './fit-part'
 import type { PosePart } from './read-poses'
 
 type Side = 'left' | 'right'
@@ -77,6 +76,10 @@ function touching(part: PosePart, hand: Side | undefined, place: Side | undefine
   }
 }
 
+/** A side without its arm. */
+export const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
+  hip ? { hip, knee, ankle, foot } : {}
+
 /** Whether both arms do the same, within a few degrees. */
 function areAlike({ left, right }: PosePart['sides']): boolean {
   const [a, b] = [left, right].map(({ shoulder = {}, elbow = 0 }) => [
@@ -98,6 +101,7 @@ export function mirrored({ body, spine, head, sides, support, contacts = [], ...
     ) as Angles)
   return {
     ...part,
+    isMirrored: !part.isMirrored,
     ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as Side]) }),
     body: turned(body, ['turn', 'tilt']),
     spine: turned(spine, ['side', 'twist']),

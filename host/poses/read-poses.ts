@@ -23,6 +23,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly only?: Only
   /** The part whose legs are meant in its place where she sits already, by what bears her. */
   readonly instead?: Readonly<Partial<Record<string, string>>>
+  /** It was written for her other side. */
+  readonly isMirrored?: boolean
 }
 
 /** A pose, or a part of one, with what people say who want it. */

@@ -65,17 +65,22 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const line = words
     .replace(/\bindex (?=fingers?\b)/gi, '')
     .replace(/\b(left|right|other) one\b/gi, '$1 hand')
+    .replace(/\bone (arm|hand|leg|foot)\b(?=.*\b(?:each|either) side)/i, 'both $1s')
+    .replace(
+      /\byour (left|right) (?=(?:behind|on|at|under|over|up|down|out|across|against)\b)/gi,
+      'your $1 hand ',
+    )
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/i, '$1left $2')
     .replace(/\b((?:left |right )?(?:knee|leg|thigh|chest|head))\b(.*\bon )it\b/i, '$1$2your $1')
   const whole = await knownBy(line)
   if (whole?.isSaid) return joined([{ ...whole, words: line }])
+  const pieces = await piecesIn(line.split(NEXT))
   const [want, chance] = likeliest(await wantsOf(line))
-  if (chance > CHANCE.other && NO_POSE.test(want)) return null
+  if (chance > CHANCE.other && NO_POSE.test(want) && !pieces.every(({ isSaid }) => isSaid)) return null
   const named = await knownBy(line.replace(MANNER, ''))
   const isNamed = whole?.kind === 'pose' && whole.chance > CHANCE.whole
   if (!isNamed && named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
-  const pieces = await piecesIn(line.split(NEXT))
   const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
   const sure = known.filter(({ chance }) => chance > CHANCE.sure)
   // Of a pose that all words together name, some alone may seem to say something else.

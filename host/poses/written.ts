@@ -1,0 +1,110 @@
+import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
+import { clamp } from '../../src/skeleton/easing'
+import { OF_ARM, pointing, SIDES } from './fit-part'
+import { laidOver } from './lay-over'
+import { type PosePart, readPoses } from './read-poses'
+
+type Side = (typeof SIDES)[number]
+
+const THIGHS_UP = 80 // degrees
+/** How her knees are bent who sits on a chair (degrees). */
+const ON_CHAIR = { least: 50, most: 110 }
+const HEAD_BACK = -15
+const NECK = { turn: 66, up: -40, down: 10 } // degrees
+
+/** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
+const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
+  readPoses('at-ease.txt').map(({ name, part }) => [name, part]),
+)
+
+/** Folded by less her hips are as good as straight (degrees). */
+const FOLDED = 40
+
+/** A pose as a reasoning model would write it, with what nobody told of her. */
+export function written(name: string, told: PosePart): WrittenPoseSpec {
+  const support = told.support ?? supportOf(told)
+  // Arms that nobody told of aren't where they are to stay.
+  const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
+  const ease = AT_EASE[support]
+  const pose = reaching(ease ? laidOver(pointing(ease, own), own) : own, support)
+  const { sides, airborne_cm, face, spine, aside } = pose
+  const isTurned = !aside || pose.body?.turn !== undefined
+  // Turned for a lean to be seen, she still minds the viewer.
+  const body = isTurned ? pose.body : { ...pose.body, turn: aside }
+  const head = isTurned ? pose.head : { turn: -aside / 2, ...pose.head }
+  const contacts = [...(pose.contacts ?? []), ...laidDown(pose, support)]
+  // With her head thrown back her hands lie higher on it.
+  const isBack = (head?.nod ?? 0) < HEAD_BACK
+  return {
+    mode: 'new',
+    name,
+    reply: pose.reply ?? 'Like this?',
+    ...(support !== 'stand' && { support }),
+    ...(airborne_cm && { airborne_cm }),
+    ...(face && { face }),
+    body,
+    spine,
+    head: pose.looksHere ? facing({ body, spine }) : head,
+    ...sides,
+    contacts: contacts.map((touch) =>
+      isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
+    ),
+  }
+}
+
+/** Nobody stands with both thighs up, except bent over them. */
+function supportOf({ body, sides: { left, right } }: PosePart): string {
+  const thighs = Math.min(left.hip?.flexion ?? 0, right.hip?.flexion ?? 0)
+  if (thighs <= THIGHS_UP || (body?.lean ?? 0) > 0) return 'stand'
+  const isOnChair = [left, right].every(({ knee = 0 }) => knee > ON_CHAIR.least && knee < ON_CHAIR.most)
+  return isOnChair ? 'sit_chair' : 'sit_floor'
+}
+
+/** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
+function reaching(pose: PosePart, support: string): PosePart {
+  const { contacts = [], sides, body, head } = pose
+  const hands = contacts.filter(({ part }) => /hand/.test(part))
+  const isFolded = ({ hip, foot }: WrittenSide) => (hip?.flexion ?? 0) > FOLDED || foot === 'off'
+  const place = hands.some(({ on }) => on === 'floor') ? 'floor' : 'knees'
+  const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
+  const isTooFar = hands.some(
+    ({ on }) => low.test(on) && !isFolded(sides[on.startsWith('left') ? 'left' : 'right']),
+  )
+  const bent = AT_EASE[`${support}, hands on the ${place}`]
+  if (!bent || (place === 'knees' && !isTooFar) || (body?.lean ?? 0) > FOLDED) return pose
+  // An arm that touches nothing points where it did before she bent.
+  const { sides: arms } = pointing({ sides }, bent)
+  const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+  const own = (side: Side) => (isFree(side) ? arms[side] : sides[side])
+  const upright = { ...pose, sides: { left: own('left'), right: own('right') } }
+  return laidOver(upright, { ...bent, head: { ...bent.head, ...head } })
+}
+
+/** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
+function laidDown(
+  { sides, contacts = [] }: PosePart,
+  support: string,
+): NonNullable<WrittenPoseSpec['contacts']> {
+  const lies = support === 'lie_back'
+  if (!lies && support !== 'sit_floor') return []
+  return SIDES.flatMap((side) => {
+    const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip = {}, knee = 0, foot } = sides[side]
+    const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
+    const armLies = elbow < FOLDED && (raise < FOLDED || Math.abs(dir - 90) < FOLDED)
+    const isUnderHead = contacts.some(({ part, on }) => part === `${side}_hand` && on === 'back_of_head')
+    const { flexion = 0, abduction = 0 } = hip
+    const legLies = lies ? flexion < 2 * FOLDED : abduction < FOLDED / 2 || knee < FOLDED
+    const limbs = [
+      [lies && armLies && isFree(OF_ARM), 'hand'],
+      [lies && isUnderHead, 'elbow'],
+      [legLies && foot !== 'off' && isFree(/foot|heel/), knee < FOLDED ? 'heel' : 'foot'],
+    ] as const
+    return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
+  })
+}
+
+/** Her head with its face towards the viewer, as far as her neck turns (degrees). */
+function facing({ body, spine }: Pick<WrittenPoseSpec, 'body' | 'spine'>): WrittenPoseSpec['head'] {
+  const [turned, bent] = [(body?.turn ?? 0) + (spine?.twist ?? 0), (body?.lean ?? 0) + (spine?.bend ?? 0)]
+  return { turn: clamp(-turned, -NECK.turn, NECK.turn), nod: clamp(-bent, NECK.up, NECK.down) }
+}
