@@ -1,4 +1,5 @@
 import { phrases } from '../companion/phrases'
+import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import type { BodyPlan } from './body-plan'
 import type { LookDeed } from './deeds'
 import { asksForSaved, wearSaved } from './saved-looks'
@@ -15,6 +16,9 @@ const AT_FIRST = phrases(
   '一开始|最初|最开始',
 )
 
+/** "The old shoes", whatever pose she has taken since. */
+const OF_CLOTHES = phrases(PIECE, ZH_PIECE)
+
 /** "Put it on again", after it came off. */
 const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
 
@@ -24,7 +28,7 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
-  const ofClothes = ON_AGAIN.test(prompt) ? deeds.latest('look') : null
+  const ofClothes = ON_AGAIN.test(prompt) || OF_CLOTHES.test(prompt) ? deeds.latest('look') : null
   const latest =
     ofClothes ??
     (ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'face', 'look', 'pose'))

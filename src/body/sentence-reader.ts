@@ -9,6 +9,7 @@ import { picksOne } from './late-answer'
 import { presetFromKey, presetOptions, saidName } from './own-poses'
 import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
+import { conceptsOf, isClose } from './pose-concepts'
 import { type PlanContext, rulesPlan } from './rules-plan'
 import { saidOfClothes } from './said-of-clothes'
 import { sentenceOf } from './sentence'
@@ -21,6 +22,8 @@ type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
 const ANSWERS: readonly PlanKind[] = ['pick', 'consent', 'save', 'discard', 'back']
 const ANSWER = 8 // words
 const OF_THEMSELVES = /\b(?:i|we) (?:look|looked|wear|wore)\b/i
+const OF_WORDS =
+  /\b(?:tell|sing|read) (?:me|us|another|a)\b|\b(?:joke|riddle|poem|fairy ?tale)\b|[讲说](?:一?个|点)|笑话|故事|唱/i
 const QUESTION_STANDS = 60_000 // ms
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
@@ -29,6 +32,8 @@ export class SentenceReader {
   private question: { readonly about: Studio; readonly at: number; readonly turn: number } | null = null
 
   private readonly spokenOf: SpokenOf
+  /** When she was last asked for a story, a joke or a song. */
+  private toldAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly host: BodyRouteOptions) {
     this.spokenOf = new SpokenOf(host.now)
@@ -37,6 +42,7 @@ export class SentenceReader {
   /** Hears a line of the user's, whoever answers it. */
   overhear(line: string): void {
     this.spokenOf.hear(line)
+    if (OF_WORDS.test(line)) this.toldAt = this.host.now()
   }
 
   /** She has answered, and may have asked whether to save what she shows. */
@@ -54,7 +60,7 @@ export class SentenceReader {
     const said = await known()
     const decision = said === undefined ? await this.ask(text, isHers) : said
     const plan = combine(rules, ruloPlan(text, decision))
-    if (!plan || plan.explicit || !fromWords(plan)) return plan
+    if (!plan || !fromWords(plan) || (plan.explicit && (isHers || this.host.poses.writes()))) return plan
     // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose,
     // and nobody hears that none can be written here who never asked for one.
     return plan.source === 'rules' || !this.host.poses.writes() ? null : plan
@@ -64,9 +70,23 @@ export class SentenceReader {
   rules(line: string): BodyPlan | null {
     const text = this.spokenOf.named(line)
     const context = this.context()
-    if (!this.host.before()) return rulesPlan(text, context)
+    if (!this.host.before()) return this.whereSheSits(rulesPlan(text, context))
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
+  }
+
+  /** Nobody gets up to make a heart: in her seat a clip of the same does it, where she has one. */
+  private whereSheSits(plan: BodyPlan | null): BodyPlan | null {
+    const { concepts = [], preset } = plan ?? {}
+    const { host } = this
+    if (!plan || preset === undefined || !host.poses.sits || !concepts.length || !concepts.every(isClose))
+      return plan
+    const shows = (name: string) => concepts.every((one) => conceptsOf(name).includes(one))
+    const clip = host.clips().find(({ id, label = id }) => shows(label))
+    const { prompt, lang, source } = plan
+    return clip
+      ? { kind: 'motion', prompt, lang, source, explicit: true, follows: true, clip: clip.id }
+      : plan
   }
 
   /**
@@ -115,6 +135,8 @@ export class SentenceReader {
       holding: host.holding(),
       asking: this.asking(),
       ...host.stylist.planContext(),
+      // "The other one" is another joke then.
+      ...(this.isAside() && { preview: null, fresh: null, latest: null, moves: [] }),
       poseChoices: {
         presets,
         mine,
@@ -123,6 +145,12 @@ export class SentenceReader {
         ...(!host.poses.supported() && { library: [] }),
       },
     }
+  }
+
+  /** Whether she has told something since she did anything. */
+  private isAside(): boolean {
+    const done = this.host.stylist.deeds.recent(this.host.now()).at(-1)
+    return done !== undefined && this.toldAt > done.at
   }
 
   /** Only the next thing that the user says can answer her. */

@@ -134,7 +134,8 @@ class Errand {
     const { call, studios } = page
     switch (order.kind) {
       case 'face':
-        if (express(page, order.what) && studios.stylist) noteFace(studios.stylist)
+        // In a call it was noted as it was heard.
+        if (express(page, order.what) && via !== 'call' && studios.stylist) noteFace(studios.stylist)
         return true
       case 'walk': {
         const { ok, text } = call.walks.walkTurn(order.what, [turn])

@@ -1,4 +1,3 @@
-import { noteFace, wantsFace } from '../body/face-deeds'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
@@ -20,11 +19,7 @@ export const faceCommands = (page: Page) => ({
 
   /** False when nothing has that name, or her face has no shapes for it. */
   express(name: unknown, intensity: unknown = 1): boolean {
-    const isShown = express(page, String(name), fraction(intensity))
-    const { call, studios } = page
-    const line = call.on ? (call.exchange.latest?.text ?? '') : ''
-    if (isShown && studios.stylist && wantsFace(line)) noteFace(studios.stylist)
-    return isShown
+    return express(page, String(name), fraction(intensity))
   },
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */

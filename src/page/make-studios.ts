@@ -21,6 +21,7 @@ import { uuid } from './uuid'
 
 /** So long a request waits for the decision service. After that she goes by her own rules. */
 const PATIENCE = 5000 // ms awake
+const UNWRITTEN = 'Describing a pose is available on the Mac.'
 
 /** The try-on of looks. */
 export function makeLookPreview(page: Page): LookPreview | null {
@@ -61,7 +62,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       getAvatar: () => page.avatar,
       slug: () => page.address.slug,
       store: myPosesStore(store, ofLibrary(poseLibrary)),
-      compose: 'Describing a pose is available on the Mac.',
+      compose: UNWRITTEN,
       prepare() {
         leaveStanceProp(page)
         // A look on its way comes all the same.
@@ -71,7 +72,8 @@ export function makePoseStudio(page: Page): PoseStudio | null {
         page.moods.stopClip()
       },
       changed({ message }) {
-        studios.notice('pose', message)
+        // Whoever asked for the pose is told, and nobody else needs to know.
+        if (!message.startsWith(UNWRITTEN)) studios.notice('pose', message)
         studios.tellMenus()
         page.loop.repaint()
       },
