@@ -17,6 +17,9 @@ const SURE = 0.5
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
 
+/** What stands in for a move that a character hasn't got: the puppy shakes his head for "no". */
+const ALIKE: ReadonlyMap<string, string> = new Map([['shake-head', 'finger-wag-no']])
+
 /** The one of her motions that a line means, and what she says to it if it is only the nearest that she has. */
 export async function clipFor(
   line: string,
@@ -25,7 +28,11 @@ export async function clipFor(
 ): Promise<{ readonly clip: MenuEntry; readonly says?: Line } | undefined> {
   const all = await chancesOf(line, 'moves', new Map(clips.map(({ id, label }) => [id, label])))
   const [kind] = likeliest(all)
-  const chances = grouped(all, (option) => option.split(' ')[0])
+  const has = (id: string) => clips.some((clip) => clip.id === id)
+  const chances = grouped(all, (option) => {
+    const [id] = option.split(' ')
+    return has(id) ? id : (ALIKE.get(id) ?? id)
+  })
   const [meant] = likeliest(chances)
   if (meant === 'any') return { clip: pick(clips.filter(({ category }) => !NO_TRICKS.test(category))) }
   const clip = meantOf(clips, chances, ({ id }) => id)

@@ -159,6 +159,28 @@ export const NOD: ClipOf<Act> = {
   },
 }
 
+export const SHAKE_HEAD: ClipOf<Act> = {
+  id: 'shake-head',
+  label: 'Shake the head',
+  category: 'Gestures',
+  aliases: ['shake your head', 'shake head', 'head shake', 'shake your head no', '摇头', '摇摇头'],
+  face: { smile: 0, channels: { mouthPressLeft: 0.25, mouthPressRight: 0.25, browInnerUp: 0.2 } },
+  reactions: ['disagreement'],
+  motion: {
+    seconds: 2.4,
+    beats: [
+      // Her chin sinks a little, and each turn is smaller than the one before. Her chest goes along with the first.
+      [0.3, { head: { turn: -25, pitch: 5, tilt: -2 }, spine: { turn: -4 }, body: { x: -0.6 } }],
+      [0.66, { head: { turn: 27, pitch: 6, tilt: 2 }, spine: { turn: 4 }, body: { x: 0.6 } }],
+      [1.02, { head: { turn: -23, pitch: 6, tilt: -2 }, spine: { turn: -2.5 } }],
+      [1.36, { head: { turn: 17, pitch: 5, tilt: 1 }, spine: { turn: 1.5 } }],
+      [1.7, { head: { turn: -8, pitch: 3, tilt: 0 }, spine: { turn: 0 }, body: { x: 0 } }],
+      [2.05, { head: { turn: 0, pitch: 0, tilt: 2 } }],
+    ],
+    layers: [alive({ seconds: 2.4, breaths: 1 })],
+  },
+}
+
 /** As she bends, her hands go down her thighs and rest there. Her right leg stands a little aside. */
 const ON_THIGHS: Beat = {
   fingersL: SHAPES.onThigh,

@@ -20,6 +20,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   gaits.RUNNING,
   greetings.WAVE,
   greetings.NOD,
+  greetings.SHAKE_HEAD,
   answers.LISTENING,
   greetings.BOW,
   greetings.CLAP,
