@@ -1,9 +1,9 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { changesMeant, namesPart, type PoseChange } from './change'
-import { pointing } from './fit-part'
+import { armIn, pointing } from './fit-part'
 import { inFull } from './follow-on'
-import { isKnown, partOf } from './known'
+import { partOf } from './known'
 import { isWhole, laidOver, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
 import { mirrored } from './on-side'
 import type { PosePart } from './read-poses'
@@ -48,10 +48,8 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(written(current.name, mirrored(before)))
   }
-  const pose =
-    before && staysIn(before, isKnown(current.name), told, prompt)
-      ? laidOver(before, told.name ? told.part : pointing(farther(told.part, before), before))
-      : told.part
+  const stays = before && staysIn(before, told, prompt)
+  const pose = stays ? laidOver(before, told.name ? signOf(told.part) : onHer(told.part, before)) : told.part
   return answer(written(told.name ?? titleOf(prompt), pose))
 }
 
@@ -108,14 +106,31 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
 }
 
 /** Whether a line changes the pose that she is in. Else it tells another one. */
-function staysIn(before: PosePart, isKnownPose: boolean, { name, part }: ToldPose, line: string): boolean {
+function staysIn(before: PosePart, { name, part }: ToldPose, line: string): boolean {
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
-  if (LIES.test(support) && part.body) return false
+  if (LIES.test(support) && (part.body || name)) return false
   if (part.only || !tellsBody(part) || SEATED.test(support) || GOES_ON.test(line)) return true
-  // A sign of her hands is given as well on a seat, but nobody lies there saluting.
-  if (name) return !isKnownPose && !LIES.test(support)
-  return !(movesArms(part) && movesLegs(part))
+  // A sign of her hands is given as well on one leg; another sign takes its place.
+  return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
+}
+
+/** What a pose by its name adds to the one that she is in: her legs and her back stay as they are. */
+const signOf = ({ reply, face, head, contacts, sides }: PosePart): PosePart => ({
+  reply,
+  face,
+  head,
+  contacts,
+  sides: { left: armIn(sides.left), right: armIn(sides.right) },
+})
+
+/** A part of a pose for the one that she is in. However she is turned there, she stays; told to stand she straightens up. */
+function onHer({ aside: _, ...part }: PosePart, before: PosePart): PosePart {
+  const upright = part.support === 'stand' && {
+    body: { lean: 0, tilt: 0, ...part.body },
+    spine: { bend: 0, side: 0, twist: 0, ...part.spine },
+  }
+  return pointing(farther({ ...part, ...upright }, before), before)
 }
 
 /** Told again she goes farther: "lean forward" is more of a lean for her who leans already. */

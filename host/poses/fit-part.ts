@@ -44,9 +44,9 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
   if (over.only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, over))
   if (over.only === 'turns hands') return fitted(under, turning(under, over))
   const { support = 'stand', body } = under
-  if (over.support || ON_FEET.includes(support)) return over
-  const other = PARTS.get(over.instead?.[support] ?? '')
+  const other = over.support ? undefined : PARTS.get(over.instead?.[support] ?? '')
   if (other) return inPlace(over, other)
+  if (over.support || ON_FEET.includes(support)) return over
   const folded = FOLDED[support]
   const lifted = SIDES.filter((side) => over.sides[side].foot === 'off')
   const own = (side: (typeof SIDES)[number]): WrittenSide => {
@@ -57,18 +57,19 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
   return { ...over, sides: { left: own('left'), right: own('right') } }
 }
 
-/** What another part tells of the limbs that were told. */
+/** What another part tells in place of one: of her legs alone, or of arms with all that goes with them. */
 function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
-  const [hasArms, hasLegs] = (['shoulder', 'hip'] as const).map((joint) =>
-    SIDES.some((side) => over.sides[side][joint]),
-  )
-  if (hasArms && hasLegs) return { ...other, body }
+  const hasArms = SIDES.some((side) => over.sides[side].shoulder)
   const [left, right] = SIDES.map((side) =>
-    (hasLegs ? legOf : armIn)(over.sides[side].hip || hasArms ? other.sides[side] : {}),
+    over.sides[side].shoulder
+      ? other.sides[side]
+      : over.sides[side].hip || hasArms
+        ? legOf(other.sides[side])
+        : {},
   )
-  const told = { ...over, sides: { left, right } }
-  if (hasLegs) return { ...told, ...(other.spine && { body, spine: other.spine }) }
+  const told = { ...over, sides: { left, right }, ...(other.spine && { body, spine: other.spine }) }
+  if (!hasArms) return told
   const isTold = ({ part }: { readonly part: string }) => over.contacts?.some((touch) => touch.part === part)
   return { ...told, contacts: other.contacts?.filter(isTold) }
 }
@@ -78,14 +79,19 @@ export function pointing(told: PosePart, { body, spine }: PosePart): PosePart {
   const bent = (body?.lean ?? 0) + (spine?.bend ?? 0)
   const over = bent > 0 && !told.body ? facingUp(told, bent, spine?.bend) : told
   if (over.contacts?.length || bent < LIES) return over
-  const inSpace = (side: WrittenSide): WrittenSide => {
+  return { ...over, sides: armsFor(over.sides, bent) }
+}
+
+/** Arms told for her upright, as they are by a trunk that is bent forwards by so many degrees. */
+export function armsFor({ left, right }: PosePart['sides'], bent: number): PosePart['sides'] {
+  const [cos, sin] = [Math.cos(bent * DEG), Math.sin(bent * DEG)]
+  const turned = (side: WrittenSide): WrittenSide => {
     if (!side.shoulder) return side
     const [forward, up, out] = wayOf(side)
-    const [cos, sin] = [Math.cos(bent * DEG), Math.sin(bent * DEG)]
-    const turned = shoulderTo([forward * cos - up * sin, forward * sin + up * cos, out])
-    return { ...side, shoulder: { ...side.shoulder, ...turned } }
+    const way = [forward * cos - up * sin, forward * sin + up * cos, out] as const
+    return { ...side, shoulder: { ...side.shoulder, ...shoulderTo(way) } }
   }
-  return { ...over, sides: { left: inSpace(over.sides.left), right: inSpace(over.sides.right) } }
+  return { left: turned(left), right: turned(right) }
 }
 
 /** A direction from her shoulder, by her own trunk. */
@@ -100,7 +106,8 @@ export function wayOf({ shoulder: { raise = 0, dir = 90 } = {} }: WrittenSide): 
 /** How a shoulder points its arm that way. */
 export const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
   raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,
-  dir: Math.atan2(out, forward) / DEG,
+  // Above her shoulders no arm goes back.
+  dir: Math.atan2(out, up > 0 ? Math.max(0, forward) : forward) / DEG,
 })
 
 function legFolded(side: WrittenSide, folded: Folded, lean = 0): WrittenSide {

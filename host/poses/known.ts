@@ -137,9 +137,6 @@ export async function knownBy(words: string): Promise<Known | null> {
   return { name, part, kind, chance, isSaid: Boolean(same) || CHOICE.examples[id].includes(said) }
 }
 
-/** Whether a pose goes by that name. */
-export const isKnown = (name: string): boolean => ENTRIES.has(idOf({ kind: 'pose', name }))
-
 /** A written pose as one that others can be laid over. */
 export function partOf({ mode, name, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {
   return { ...part, sides: { left, right } }

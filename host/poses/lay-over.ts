@@ -1,5 +1,5 @@
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
-import { ARM, fitted, OF_ARM, SIDES } from './fit-part'
+import { ARM, armsFor, fitted, OF_ARM, SIDES } from './fit-part'
 import type { PosePart } from './read-poses'
 
 /** A leg that is bent by more is part of the pose (degrees). */
@@ -57,23 +57,39 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
       right: limbs(stayed('right'), over.sides.right, isElsewhere),
     },
   }
-  return isElsewhere || movesLegs(over) ? laid : onSameLegs(laid, under)
+  return isElsewhere ? laid : onSameLegs(laid, under, movesLegs(over))
 }
 
 /** How far a hip folds (degrees). */
 const FURTHEST = 120
 /** Where her legs hang from her, or lie with her. */
 const FREE = /^(?:air|lie_)/
+/** An arm that is raised by less hangs (degrees). */
+const HANGS = 30
 
-/** Her legs stay where they are as she leans by more or less than before: her hips fold by as much. */
-export function onSameLegs(pose: PosePart, before: PosePart): PosePart {
+/**
+ * As she leans by more or less than before, her hips fold for her legs to stay where they are, and her arms hang still.
+ * @param areTold Her legs go where they were told to.
+ */
+export function onSameLegs(pose: PosePart, before: PosePart, areTold = false): PosePart {
   const by = (pose.body?.lean ?? 0) - (before.body?.lean ?? 0)
   if (by === 0 || FREE.test(pose.support ?? '')) return pose
-  const folded = (side: WrittenSide): WrittenSide =>
-    side.hip && side.foot !== 'off'
-      ? { ...side, hip: { ...side.hip, flexion: Math.min(FURTHEST, (side.hip.flexion ?? 0) + by) } }
-      : side
-  return { ...pose, sides: { left: folded(pose.sides.left), right: folded(pose.sides.right) } }
+  const bentOf = ({ body, spine }: PosePart) => (body?.lean ?? 0) + (spine?.bend ?? 0)
+  const inSpace = armsFor(before.sides, -bentOf(before))
+  const hanging = armsFor(inSpace, bentOf(pose))
+  const upright = (side: (typeof SIDES)[number]): WrittenSide => {
+    const { hip, ...own } = pose.sides[side]
+    const isFree = !pose.contacts?.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+    const stays = isFree && own.shoulder && own.shoulder === before.sides[side].shoulder
+    const hangs = stays && (inSpace[side].shoulder?.raise ?? 0) < HANGS
+    const flexion = Math.min(FURTHEST, (hip?.flexion ?? 0) + (areTold || own.foot === 'off' ? 0 : by))
+    return {
+      ...own,
+      ...(hip && { hip: { ...hip, flexion } }),
+      ...(hangs && { shoulder: hanging[side].shoulder }),
+    }
+  }
+  return { ...pose, sides: { left: upright('left'), right: upright('right') } }
 }
 
 function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {
