@@ -69,13 +69,17 @@ function borrowedMasks(
   for (const [id, material, which] of garments.flatMap((garment) => garment.masks ?? [])) {
     const lent = outfits.find((outfit) => outfit.id === id)?.bodyMasks ?? {}
     const boxes = Object.hasOwn(lent, material) ? lent[material] : []
-    const taken = masks.get(material) ?? []
-    masks.set(material, taken)
+    let taken = masks.get(material) ?? []
     for (const box of which === 'all' ? boxes : which.flatMap((i) => boxes[i] ?? [])) {
-      if (!taken.some((known) => sameBox(known, box)) && taken.length < MOST_BOXES) taken.push(box)
+      if (taken.some((known) => isWithin(box, known))) continue
+      // What a coat covers takes the place of what the shirt under it does.
+      taken = taken.filter((known) => !isWithin(known, box))
+      if (taken.length < MOST_BOXES) taken.push(box)
     }
+    masks.set(material, taken)
   }
   return Object.fromEntries(masks)
 }
 
-const sameBox = (a: MaskBox, b: MaskBox) => [a.min, a.max].join() === [b.min, b.max].join()
+const isWithin = (inner: MaskBox, outer: MaskBox): boolean =>
+  inner.min.every((low, k) => low >= outer.min[k]) && inner.max.every((high, k) => high <= outer.max[k])

@@ -47,6 +47,7 @@ export const SARAH: Wardrobe = {
       original: '#76a9a1',
       tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport'],
       material: 'cotton',
+      masks: [['casual', SKIN, [1, 2]]],
     },
     {
       id: 'dress',

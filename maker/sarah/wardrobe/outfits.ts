@@ -13,10 +13,10 @@ const UNDER_SHIRT: readonly MaskBox[] = [
   { min: [-0.22, 1.29, -0.3], max: [-0.1, 1.45, 0.3] },
 ]
 
-/** What lies under the coat's sleeves and sides. Her neck and the open front stay, and her forearms: one looks up a sleeve. */
+/** What lies under the coat's sleeves and sides, all that the shirt covers among it. Her neck and the open front stay, and her forearms: one looks up a sleeve. */
 const UNDER_COAT: readonly MaskBox[] = [
-  { min: [0.085, 1.1, -0.3], max: [0.6, 1.415, 0.3] },
-  { min: [-0.6, 1.1, -0.3], max: [-0.085, 1.415, 0.3] },
+  { min: [0.085, 1.1, -0.3], max: [0.6, 1.45, 0.3] },
+  { min: [-0.6, 1.1, -0.3], max: [-0.085, 1.45, 0.3] },
 ]
 
 /** The dress under the coat. The coat's hem and its open front may swing back and show the rest. */
