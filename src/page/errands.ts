@@ -146,6 +146,8 @@ class Errand {
         return perform(page, order.what)
       default: {
         const plan = order.kind === 'plan' ? order.plan : await studios.route?.plan(order.text)
+        if (!plan && via === 'call' && OF_HER_BODY.test(order.text))
+          call.tellHer(verifiedResult('pose', { ok: false, text: cannot(order.text) }))
         if (!plan || plan.kind === 'motion' || !studios.route) return true
         await studios.route.run(plan, { turn, via })
         if (studios.route.resultFor(turn)?.text?.endsWith('cancelled')) return false
@@ -189,6 +191,13 @@ const NO = /^(?:no|nope|nah|不)[ ,!，！]*$/i
 const OPENING =
   /^(?:(?:no|nope|nah|不|ok|okay|great|good|nice|perfect|thanks|thank you|please|hey|hi|hello|now|so|well|yes|yeah|好的?|嗨|嘿)[ ,!]*)+$/i
 
+/** "Touch your nose": one of several that she may have to pass over, but not in silence. */
+const OF_HER_BODY =
+  /^(?:and )?(?!rest|relax|mind|watch|keep|use)[a-z]+ (?:[a-z]+ )?your (?:[a-z]+ )?(?:nose|ears?|eyes?|eyebrows?|mouth|tongue|cheeks?|chin|hair|head|neck|shoulders?|arms?|elbows?|hands?|fingers?|belly|tummy|back|hips?|legs?|knees?|feet|foot|toes?)\b/i
+
+const cannot = (order: string): string =>
+  `I don’t know how to ${order.replace(GOING_ON, '').replace(/\byour(?:self)?\b/gi, 'my')} yet.`
+
 /** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
 function ordersIn(page: Page, line: string): readonly Order[] {
   const said = page.call.walks.meant(afterTalk(line))
@@ -206,7 +215,8 @@ function ordersIn(page: Page, line: string): readonly Order[] {
     }
     if (!order && !last && !OPENING.test(text)) return []
     if (order) orders.push({ order, from })
-    else if (last && mayBeAboutHer(text)) orders.push({ order: { kind: 'vague', text }, from })
+    else if (last && (mayBeAboutHer(text) || OF_HER_BODY.test(text)))
+      orders.push({ order: { kind: 'vague', text }, from })
   }
   return orders.map(({ order }) => order)
 }

@@ -47,6 +47,7 @@ it.each([
   ['show me your shrug pose', 'shrug', [true, false]],
   ['do the shrug pose while you jump', 'happy-jump-female', [false, false]],
   ['take a bow', 'formal-bow', [false, false]],
+  ['show me something for a birthday party', 'shrug', [true, false]],
 ])(
   'takes the agent’s clip for the pose of the same words, and plays it when it comes again: %s',
   async (line, clip, done) => {

@@ -91,9 +91,11 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
 export function isPosed(page: Page, clip: NamedClip): boolean {
   const { pieces } = page.call.exchange
   const names = (text: string) => isNamed(clip, text)
-  // "Make a heart with your hands" was one wish, and a pose has answered it.
-  const isOne = ({ id, text }: Piece) =>
-    page.studios.route?.turns.kind(id) === 'pose' && clausesOf(text).length === 1
+  // "Make a heart with your hands" was one wish, and a pose has answered it; party clothes are no dance.
+  const isOne = ({ id, text }: Piece) => {
+    const kind = page.studios.route?.turns.kind(id) ?? 'motion'
+    return kind !== 'motion' && clausesOf(text).length === 1
+  }
   if (pieces.length > 0 && pieces.every((piece) => isOne(piece) && !names(piece.text))) return true
   return pieces.some(({ text }) => names(text)) && !pieces.some((piece) => names(besidePose(page, piece)))
 }

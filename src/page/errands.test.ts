@@ -1,0 +1,74 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import { Errands } from './errands'
+import { Exchange } from './exchange'
+import type { Page } from './page'
+
+const CLIPS = [{ id: 'wave' }, { id: 'blow-kiss', label: 'Blow a kiss' }, { id: 'formal-bow' }]
+const LASTS = 2000 // ms
+
+let her: ReturnType<typeof herBody>
+let page: Page
+/** What she has begun, in its order. */
+let did: string[]
+beforeEach(() => {
+  vi.useFakeTimers()
+  her = herBody()
+  did = []
+  const { pose } = her.poses
+  her.poses.pose = (solve, how) => {
+    did.push('pose')
+    return pose(solve, how)
+  }
+  const motion = {
+    clips: new Map(CLIPS.map((clip) => [clip.id, clip])),
+    active: null as object | null,
+    lastFinished: null as object | null,
+  }
+  const playClip = (id: string) => {
+    const clip = { id }
+    did.push(id)
+    motion.active = clip
+    setTimeout(() => Object.assign(motion, { active: null, lastFinished: clip }), LASTS)
+    return true
+  }
+  page = {
+    avatar: { ...her.avatar, motion },
+    visible: true,
+    studios: { route: her.route, stylist: her.stylist, releasePoseControl() {} },
+    instinct: {
+      pause() {},
+      notePerformed() {},
+      actionFor: (action: string) => action.replace(/^action:(?:clip:)?/, 'motion:'),
+    },
+    moods: { playClip, isTrick: () => true },
+  } as unknown as Page
+  Object.assign(page, {
+    call: {
+      exchange: new Exchange(),
+      walks: { meant: (line: string) => line },
+      tellHer: (line: string) => did.push(line),
+    },
+  })
+  return () => vi.useRealTimers()
+})
+
+it.each([
+  ['first blow me a kiss, then strike a yoga pose', ['blow-kiss', 'pose']],
+  ['strike a pose and then wave', ['pose', 'wave']],
+  [
+    'wave, touch your nose and take a bow',
+    ['wave', expect.stringContaining('I don’t know how to touch my nose yet.'), 'formal-bow'],
+  ],
+])('does one thing after the other, and says what she can’t: %s', async (text, deeds) => {
+  new Errands(page).begin({ id: 'r1', text }, 'call')
+  await vi.runAllTimersAsync()
+  expect(did).toEqual(deeds)
+})
+
+it.each(['wave', 'I sat down and cried', 'tell me a joke and wave'])(
+  'leaves less than two things to others: %s',
+  (text) => {
+    expect(new Errands(page).begin({ id: 'r1', text }, 'call')).toBeNull()
+  },
+)
