@@ -4,7 +4,7 @@ import { Errands } from './errands'
 import { Exchange } from './exchange'
 import type { Page } from './page'
 
-const CLIPS = [{ id: 'wave' }, { id: 'blow-kiss', label: 'Blow a kiss' }, { id: 'formal-bow' }]
+const CLIPS = [{ id: 'wave' }, { id: 'blow-kiss', label: 'Blow me a kiss' }, { id: 'formal-bow' }]
 const LASTS = 2000 // ms
 
 let her: ReturnType<typeof herBody>
@@ -16,10 +16,12 @@ beforeEach(() => {
   her = herBody()
   did = []
   const { pose } = her.poses
-  her.poses.pose = (solve, how) => {
-    did.push('pose')
-    return pose(solve, how)
-  }
+  Object.assign(her.poses, {
+    pose(...how: Parameters<typeof pose>) {
+      did.push('pose')
+      return pose(...how)
+    },
+  })
   const motion = {
     clips: new Map(CLIPS.map((clip) => [clip.id, clip])),
     active: null as object | null,
