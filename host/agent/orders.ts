@@ -88,10 +88,9 @@ const SAYING = /^news (?:saying|away)$/
 const OF_CLOTHES = /^(?:look|restyle)$/
 const DRESS =
   /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
-const CLEAR = 0.3
 const KNOWN = 0.5
 const ASKS =
-  /[?？吗呢]$|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
+  /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 
 const CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])
 
@@ -119,8 +118,10 @@ export async function hear(said: string): Promise<Heard> {
   const last = await judge(line.split(CLAUSES).findLast(Boolean) ?? line)
   const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !isWish(last))
   const parts = isTold ? [whole] : await wishesIn(line)
-  const orders = inTurn(joined(parts.filter(isWish), line))
+  const wishes = parts.filter(isWish)
   const asks = parts.filter(wantsWords)
+  const isOrder = wishes.length + asks.length === 0 && whole.tool !== 'talk'
+  const orders = inTurn(joined(isOrder ? [whole as Order] : wishes, line))
   // "We're off to the beach, get changed" tells for what.
   const isWhole = orders.length === 1 && /^(?:look|again)$/.test(orders[0].tool) && asks.length === 0
   return {
@@ -205,9 +206,8 @@ function topicOf(line: string, talk: Chances): Pick<Part, 'topic' | 'isClear'> {
   const nameOf = (want: string) => want.split(' ')[1]
   const [about, chance] = likeliest(grouped(talk, nameOf))
   const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
-  const isClear = chance > CLEAR
-  if (share > KNOWN || chance > KNOWN)
-    return { topic: share > KNOWN ? kind.replace('chat ', '') : about, isClear }
+  const isClear = share > KNOWN || chance > KNOWN
+  if (isClear) return { topic: share > KNOWN ? kind.replace('chat ', '') : about, isClear }
   return { topic: !ASKS.test(line) ? 'news' : /\byou|你/i.test(line) ? 'likes' : 'facts', isClear }
 }
 
