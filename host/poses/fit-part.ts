@@ -13,7 +13,6 @@ const PARTS: ReadonlyMap<string, PosePart> = new Map(
   readPoses('parts.txt').map(({ name, part }) => [name, part]),
 )
 
-const DEG = Math.PI / 180
 /** A leg that is lifted off the floor where she sits (degrees). */
 const LIFTED = 28
 const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall']
@@ -30,12 +29,6 @@ const FOLDED: Readonly<Partial<Record<string, Folded>>> = {
   kneel: { flexion: 0, knee: 92 },
 }
 
-/** Leaning back by more she lies (degrees). */
-const LIES = -60
-/** Farther back a head doesn't go (degrees). */
-const HEAD_BACK = -45
-/** Nor her back (degrees). */
-const HOLLOW = -15
 /** A lower arm hangs (degrees). */
 const RAISED = 30
 
@@ -61,54 +54,15 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
 function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
   const hasArms = SIDES.some((side) => over.sides[side].shoulder)
-  const [left, right] = SIDES.map((side) =>
-    over.sides[side].shoulder
-      ? other.sides[side]
-      : over.sides[side].hip || hasArms
-        ? legOf(other.sides[side])
-        : {},
-  )
+  const [left, right] = SIDES.map((side): WrittenSide => {
+    if (over.sides[side].shoulder) return other.sides[side]
+    return hasArms || Object.keys(over.sides[side]).length > 0 ? legOf(other.sides[side]) : {}
+  })
   const told = { ...over, sides: { left, right }, ...(other.spine && { body, spine: other.spine }) }
   if (!hasArms) return told
   const isTold = ({ part }: { readonly part: string }) => over.contacts?.some((touch) => touch.part === part)
   return { ...told, contacts: other.contacts?.filter(isTold) }
 }
-
-/** An arm that is told by itself points, and a face looks up, where it is told to, however she bends forwards in the pose that it is laid over. */
-export function pointing(told: PosePart, { body, spine }: PosePart): PosePart {
-  const bent = (body?.lean ?? 0) + (spine?.bend ?? 0)
-  const over = bent > 0 && !told.body ? facingUp(told, bent, spine?.bend) : told
-  if (over.contacts?.length || bent < LIES) return over
-  return { ...over, sides: armsFor(over.sides, bent) }
-}
-
-/** Arms told for her upright, as they are by a trunk that is bent forwards by so many degrees. */
-export function armsFor({ left, right }: PosePart['sides'], bent: number): PosePart['sides'] {
-  const [cos, sin] = [Math.cos(bent * DEG), Math.sin(bent * DEG)]
-  const turned = (side: WrittenSide): WrittenSide => {
-    if (!side.shoulder) return side
-    const [forward, up, out] = wayOf(side)
-    const way = [forward * cos - up * sin, forward * sin + up * cos, out] as const
-    return { ...side, shoulder: { ...side.shoulder, ...shoulderTo(way) } }
-  }
-  return { left: turned(left), right: turned(right) }
-}
-
-/** A direction from her shoulder, by her own trunk. */
-export type ArmWay = readonly [forward: number, up: number, out: number]
-
-/** Where an upper arm points. */
-export function wayOf({ shoulder: { raise = 0, dir = 90 } = {} }: WrittenSide): ArmWay {
-  const across = Math.sin(raise * DEG)
-  return [across * Math.cos(dir * DEG), -Math.cos(raise * DEG), across * Math.sin(dir * DEG)]
-}
-
-/** How a shoulder points its arm that way. */
-export const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
-  raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,
-  // Above her shoulders no arm goes back.
-  dir: Math.atan2(out, up > 0 ? Math.max(0, forward) : forward) / DEG,
-})
 
 function legFolded(side: WrittenSide, folded: Folded, lean = 0): WrittenSide {
   const { hip, knee = 0, foot } = side
@@ -171,15 +125,6 @@ function bending({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
     return side && (OF_ARM.test(part) ? all[side].shoulder : all[side].hip)
   })
   return { ...over, only: undefined, contacts: kept, sides: all }
-}
-
-/** What her neck alone can't do of a look up from a bend, her back does. */
-function facingUp(told: PosePart, bent: number, bend = 0): PosePart {
-  const { head } = told
-  if (!head?.nod || head.nod > 0) return told
-  const nod = head.nod - bent
-  const spine = nod < HEAD_BACK ? { bend: Math.max(HOLLOW, bend + nod - HEAD_BACK) } : undefined
-  return { ...told, head: { ...head, nod: Math.max(HEAD_BACK, nod) }, ...(spine && { spine }) }
 }
 
 /** A side's arm by itself. */

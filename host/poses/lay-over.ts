@@ -1,5 +1,6 @@
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
-import { ARM, armsFor, fitted, OF_ARM, SIDES } from './fit-part'
+import { ARM, fitted, OF_ARM, SIDES } from './fit-part'
+import { armsFor } from './point-arms'
 import type { PosePart } from './read-poses'
 
 /** A leg that is bent by more is part of the pose (degrees). */

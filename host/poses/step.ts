@@ -1,7 +1,8 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
 import type { PoseChange } from './change'
-import { type ArmWay, armIn, SIDES, shoulderTo, wayOf } from './fit-part'
+import { armIn, SIDES } from './fit-part'
 import { laidOver, onSameLegs } from './lay-over'
+import { type ArmWay, shoulderTo, wayOf } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
 
 type Side = (typeof SIDES)[number]

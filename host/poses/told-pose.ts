@@ -1,9 +1,10 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
-import { pointing, SIDES } from './fit-part'
+import { SIDES } from './fit-part'
 import { type Known, knownBy } from './known'
 import { laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
+import { pointing } from './point-arms'
 import type { PosePart } from './read-poses'
 
 /** What a line tells of a pose. */

@@ -1,7 +1,8 @@
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
-import { OF_ARM, pointing, SIDES } from './fit-part'
+import { OF_ARM, SIDES } from './fit-part'
 import { laidOver } from './lay-over'
+import { pointing } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
 
 type Side = (typeof SIDES)[number]
@@ -71,7 +72,12 @@ function reaching(pose: PosePart, support: string): PosePart {
     ({ on }) => low.test(on) && !isFolded(sides[on.startsWith('left') ? 'left' : 'right']),
   )
   const bent = AT_EASE[`${support}, hands on the ${place}`]
-  if (!bent || (place === 'knees' && !isTooFar) || (body?.lean ?? 0) > FOLDED) return pose
+  if (
+    !bent ||
+    (place === 'knees' && !isTooFar) ||
+    (body?.lean ?? 0) > (support === 'crouch' ? FOLDED / 2 : FOLDED)
+  )
+    return pose
   // An arm that touches nothing points where it did before she bent.
   const { sides: arms } = pointing({ sides }, bent)
   const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
