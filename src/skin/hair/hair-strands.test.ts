@@ -91,6 +91,10 @@ it('lies along her cheek and falls past her jaw in one bow as she lies on her ot
   expect(inHead).toBeLessThan(0)
 })
 
+it('falls past her crown with her head upside down', () => {
+  expect(new Leaning().hold(3, 155, 0, 0.7).offPlumb).toBeLessThan(30)
+})
+
 it('comes late when she bows', () => {
   const her = new Leaning()
   her.hold(1, 0, 0)

@@ -45,6 +45,8 @@ const HOOKED = RATES.length - 1
  * across her mouth as she lay down.
  */
 const BEND = 0.35
+/** With her head upside down, so many times as much more: what grows at her nape has to turn right round, and stood up in spikes. */
+const OVER = 3
 /**
  * So much of her head's way to a side it goes along at once. Up and down it goes all the way: it stood up behind her as she
  * sank down.
@@ -287,6 +289,7 @@ export class HairStrands {
   }
 
   private step(seconds: number): void {
+    const bend = BEND * (1 + OVER * unit(along.copy(DOWN).applyQuaternion(this.head).y))
     for (const piece of this.pieces) {
       const { above, at, end, bone, level, speed, turn, beside } = piece
       if (above) at.copy(above.end)
@@ -313,7 +316,7 @@ export class HairStrands {
       }
       combed.normalize()
       bent.setFromUnitVectors(combed, along.subVectors(end, at).normalize())
-      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : BEND)
+      turn.identity().rotateTowards(bent, level === HOOKED ? Math.PI : bend)
       end.copy(combed).applyQuaternion(turn).multiplyScalar(length).add(at)
       // What is tucked in lies on nothing: it would stay bent round her neck.
       const deep = above && above.tucked > 0.9 ? TUCKED : this.keepOff(piece, seconds)
