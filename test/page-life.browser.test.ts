@@ -114,3 +114,21 @@ it('lets go of what it drew her with at another quality level', async () => {
   expect(await at('quality')).toBeLessThan(1.25 * before)
   await close()
 })
+
+it('compiles nothing as she changes her clothes: all was made ready while she stood about', async () => {
+  const before = await simulatedClock()
+  const { page, until, call, close } = await lab.stage({ character: 'sarah', before, width: 64, height: 64 })
+  await until('ready')
+  await call('visible', true)
+  const programs = () =>
+    page.evaluate(async () => {
+      await window.simulation.run(12_000)
+      return window.character.renderer.info.programs!.length
+    })
+  const ready = await programs()
+  for (const outfit of ['dress', 'tactical']) {
+    await call('look', 'outfit', outfit)
+    expect(await programs(), outfit).toBe(ready)
+  }
+  await close()
+})

@@ -37,7 +37,10 @@ export interface AvatarVolumeSkin extends DrawLayer {
 /** Keeps the cross-section of upper arms and forearms. */
 export type AvatarArmShape = DrawLayer
 /** Hides skin that pokes through fitted garments. */
-export type AvatarClothOcclusion = DrawLayer
+export interface AvatarClothOcclusion extends DrawLayer {
+  /** Has what this needs of a garment compiled before it is put on. Of anything else it needs nothing. */
+  compile(mesh: Object3D): Promise<void>
+}
 
 export interface AvatarHipCorrective extends DrawLayer {
   /** Takes the surface that a motion clip carries, if any. Throws on one that doesn't fit. */

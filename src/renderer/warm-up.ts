@@ -10,13 +10,17 @@ type Pause = () => Promise<void>
 export function startCompiling(avatar: Avatar3D): void {
   void orWarn(async () => {
     await compileShown(avatar)
-    // Asked for the first time, a program's inputs take as long as the program itself.
-    for (const program of avatar.renderer.info.programs ?? []) {
-      await turn()
-      if (avatar.disposed) return
-      program.getUniforms()
-    }
+    await readInputs(avatar, turn)
   })
+}
+
+/** Asked for the first time, a program's inputs take as long as the program itself. */
+async function readInputs(avatar: Avatar3D, pause: () => Promise<unknown>): Promise<void> {
+  for (const program of avatar.renderer.info.programs ?? []) {
+    await pause()
+    if (avatar.disposed) return
+    program.getUniforms()
+  }
 }
 
 /** Lets whatever waits for the page's thread go first. */
@@ -57,7 +61,9 @@ export async function warmWardrobe(avatar: Avatar3D, pause: Pause): Promise<void
       await pause()
       if (avatar.disposed) return
       await compileMesh(avatar, mesh)
+      await avatar.clothOcclusion?.compile(mesh)
     }
+    await readInputs(avatar, pause)
   })
 }
 

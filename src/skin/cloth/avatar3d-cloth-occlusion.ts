@@ -111,6 +111,12 @@ export class AvatarClothOcclusion implements DrawLayer {
     for (let i = outermost + 1; i < this.enabled.length; i++) this.enabled[i].value = true
   }
 
+  /** Has what draws a garment's depth compiled before it is put on: in that very frame it would hold her up. */
+  async compile(mesh: Object3D): Promise<void> {
+    const garment = this.garments.find((one) => one.mesh === mesh)
+    if (garment && this.target) await this.compileMask(garment, this.target)
+  }
+
   dispose(): void {
     this.target?.dispose()
     for (const { material } of this.copies.values()) material.dispose()
@@ -151,14 +157,13 @@ export class AvatarClothOcclusion implements DrawLayer {
     const alpha = renderer.getClearAlpha()
     renderer.getClearColor(clearColour)
     try {
-      for (const { mesh, place } of this.garments) {
+      for (const garment of this.garments) {
+        const { mesh } = garment
         if (!isDrawn(mesh)) continue
         // Without `add`, which would take them off her.
         scene.children.push(mesh)
         own.push(mesh.material)
-        mesh.material = Array.isArray(mesh.material)
-          ? mesh.material.map((material) => this.maskMaterial(material, place))
-          : this.maskMaterial(mesh.material, place)
+        this.wearMask(garment)
       }
       renderer.setClearColor(0, 0)
       renderer.setRenderTarget(target)
@@ -173,6 +178,26 @@ export class AvatarClothOcclusion implements DrawLayer {
       renderer.setClearColor(clearColour, alpha)
       renderer.setRenderTarget(before)
     }
+  }
+
+  private compileMask(garment: Cover, target: WebGLRenderTarget): Promise<unknown> {
+    const { camera, renderer } = this.avatar
+    const before = renderer.getRenderTarget()
+    const { material } = garment.mesh
+    try {
+      this.wearMask(garment)
+      renderer.setRenderTarget(target)
+      return renderer.compileAsync(garment.mesh, camera, this.scene)
+    } finally {
+      renderer.setRenderTarget(before)
+      garment.mesh.material = material
+    }
+  }
+
+  private wearMask({ mesh, place }: Cover): void {
+    mesh.material = Array.isArray(mesh.material)
+      ? mesh.material.map((material) => this.maskMaterial(material, place))
+      : this.maskMaterial(mesh.material, place)
   }
 
   /** A copy of a garment's material that draws its depth, deformed and cut out alike. */
