@@ -59,7 +59,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     // Sooner, their waist would come through at the back as she bends over; and so did her seat, with no more room there.
-    const room = 0.0085 + 0.005 * bump(y - 0.965, 0.022) * smoothstep(-0.04, -0.09, z)
+    const room = 0.0085 + 0.011 * bump(y - 0.965, 0.025) * smoothstep(-0.04, -0.09, z)
     if (y < 1.16) d = smoothMin(d, trousers(x, y, z) - room + 0.0135 * smoothstep(1.09, 1.16, y), 0.01)
     return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z) - shoulderRoom(x, y)
   }
