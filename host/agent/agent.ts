@@ -6,8 +6,9 @@ import { announce } from './announce'
 import { answerTo, isToldOf, wordsFor } from './answers'
 import { feelingAt, ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
-import { type Ask, hear, LEANING, type Order, parted, type Tool } from './orders'
+import { type Ask, hear, LEANING, OF_CLOTHES, type Order, parted, type Tool } from './orders'
 import { capital, passedOn } from './pass-on'
+import { withPiece } from './spoken-of'
 import { sumIn, timeIn } from './work-out'
 
 /** What the agent knows when a line comes. */
@@ -23,6 +24,8 @@ export interface Situation {
 
 /** What the agent makes of a line. */
 export interface Thought {
+  /** What it was said to. */
+  readonly line: string
   /** Empty when what her page answers is all there is to say. */
   readonly say: string
   /** What she says in a call as she begins; empty for talk. */
@@ -40,6 +43,7 @@ export interface Thought {
 }
 
 export const NOTHING: Thought = {
+  line: '',
   say: '',
   announces: '',
   deeds: [],
@@ -70,7 +74,10 @@ const ABOUT =
  * her page offers, and hands on the user's own words where a tool takes words.
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
-  const said = withoutName(typed, situation.name)
+  return { ...(await thinkOf(withoutName(typed, situation.name), situation)), line: typed }
+}
+
+async function thinkOf(said: string, situation: Situation): Promise<Thought> {
   const lang = langOf(said)
   // Names aren't to be spelled right.
   const passed = passedOn(parted(said))
@@ -84,7 +91,10 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const [{ topic } = { topic: '' }] = asks
   const last = lastWish(situation)?.deeds.at(-1)
   const stays = ({ tool, line }: Order) => tool === 'stop' && last && POSED.has(last.tool) && HOLD.test(line)
-  const orders = heard.filter((order) => !stays(order))
+  const before = `${situation.thoughts.at(-1)?.line} ${line}`
+  const orders = heard
+    .filter((order) => !stays(order))
+    .map((order) => (OF_CLOTHES.test(order.tool) ? { ...order, line: withPiece(order.line, before) } : order))
   const [order] = orders
   if (!order && heard.length > 0) return { ...NOTHING, say: worded(lang, ...wordsFor('stop')) }
   if (!order) {
@@ -115,9 +125,11 @@ export async function think(typed: string, situation: Situation): Promise<Though
 
 /** As she is to look in a photo she looks before it: "take one more, but sitting down". After a photo "one" is another. */
 function forPhoto(deeds: readonly ToolCall[], line: string, last?: ToolCall): readonly ToolCall[] {
-  const isAnother = last?.tool === 'photo' && ONE.test(line)
-  const photo = deeds.find(({ tool }) => tool === 'photo') ?? (isAnother ? last : undefined)
-  return photo && (isAnother || HOW.test(line)) ? [...deeds.filter((deed) => deed !== photo), photo] : deeds
+  const before = deeds.filter(({ tool }) => tool !== 'photo')
+  const isAnother = last?.tool === 'photo' && (ONE.test(line) || HOW.test(line))
+  const isFor = isAnother || (before.length < deeds.length && HOW.test(line))
+  if (!isFor || before.length === 0) return deeds
+  return [...before, inWords('photo', 'photo', worded(langOf(line), 'take a photo of that', '给这个拍张照'))]
 }
 
 /** What she answers to an order that came to nothing. */

@@ -109,7 +109,11 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
     const moves = deeds.filter((deed) => deed.tool !== 'look')
     return moves.length > 0 ? moves : deeds
   }
-  if (last.tool === 'photo') return [last]
+  if (last.tool === 'photo') {
+    // "With your tongue out": she is to look like that in the next one.
+    const isAnother = tool === 'other' || tool === 'earlier'
+    return isAnother ? [last] : deedsOf({ tool: (await isPose(line)) ? 'pose' : 'face', line }, situation)
+  }
   // Her page knows what it did.
   if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
   const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined

@@ -63,7 +63,7 @@ const FILLERS = /\b(?:like|u+h*m+|u+h+|erm?|i mean|you know),\s*/gi
 const SENTENCES = /(?<=[.!?;。！？；])\s*/
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
 const AND =
-  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| while| \+) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
+  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| but| while| \+) | (?=with (?:an?|your) (?:\w+ )?(?:face|tongue|smile|grin|wink|frown)\b) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
 
 /** "Clap for me, but put a dress on first", "before you dance, put on a skirt". "Dance in a red dress": she dresses first. */
 const FIRST = /^(?:after you|in|wearing)\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
@@ -85,10 +85,14 @@ const SURE = 0.5
 const TOLD = 0.9
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const SAYING = /^news (?:saying|away)$/
-const OF_CLOTHES = /^(?:look|restyle)$/
+export const OF_CLOTHES = /^(?:look|restyle)$/
 const DRESS =
   /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
 const KNOWN = 0.5
+/** Somebody in danger, or in sorrow of whichever kind, is taken for it sooner than others for what they tell. */
+const GRAVE = 0.2
+const SAD = 0.35
+const SORROWS = /^chat (?:bad-day|grief|crisis|wronged)\b/
 const ASKS =
   /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 
@@ -208,6 +212,9 @@ function topicOf(line: string, talk: Chances): Pick<Part, 'topic' | 'isClear'> {
   const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
   const isClear = share > KNOWN || chance > KNOWN
   if (isClear) return { topic: share > KNOWN ? kind.replace('chat ', '') : about, isClear }
+  if ((talk.get('chat crisis') ?? 0) > GRAVE) return { topic: 'crisis', isClear }
+  const sorrow = grouped(talk, (want) => `${SORROWS.test(want)}`).get('true') ?? 0
+  if (sorrow > SAD) return { topic: 'bad-day', isClear }
   return { topic: !ASKS.test(line) ? 'news' : /\byou|你/i.test(line) ? 'likes' : 'facts', isClear }
 }
 
