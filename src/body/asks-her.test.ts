@@ -27,7 +27,10 @@ it.each([
   "women's jeans never have pockets",
   'she told him to get on his knees and beg',
   'this dress i saw online was four hundred quid',
+  'walked home in the rain without a jacket',
+  'sitting here with a cup of tea',
   '地铁上有人给我让座，我就坐下了',
+  '穿高跟鞋脚好痛',
   '我妈给我买了件新外套，蓝色的',
   '今天面试要穿西装，好热',
 ])('hears talk in a call, whatever it names: %s', (line) => expect(asksHer(line)).toBe(false))

@@ -45,7 +45,12 @@ const NOT_BARE = new RegExp(
   [
     "\\b(?:i|he|she|they|we|it|my|our|his|their|him|them|us|me|nobody|everyone|everybody|someone|somebody|people|there|who|which|because|when|if)\\b(?!-)|['’](?:s|re|m|ve|ll|d)\\b",
     "|\\b(?:is|are|was|were|am|be|been|has|have|had|do|does|did|got|gets?|went|goes|can|can't|could|will|would|should|might|never|always|said|says|makes?|made|took|takes|wore|wears|came|comes|looks|feels?|felt|costs?|means)\\b",
-    '|\\b(?:yesterday|tomorrow|last|ago|anymore)\\b|^(?:what|how) an?\\b',
+    '|\\b(?:yesterday|tomorrow|last|ago|anymore|at (?:work|school|the [a-z]+))\\b|^(?:what|how|such|bit of) ',
+    // "Walked home without a jacket" is told by somebody who leaves himself out.
+    '|^(?!(?:red|striped|fitted|ripped|flared|pleated|cropped|colou?red|relaxed)\\b)[a-z]{2,}ed\\b',
+    // "Sitting here with a cup of tea".
+    '|^[a-z]{2,}ing(?: [^ ]+){3,}$',
+    '|^(?:sat|stood|went|fell|ran|slept|woke|lost|met|saw|ate|spent|broke|left|felt|told|knelt|half|two|three)\\b',
   ].join(''),
   'i',
 )
@@ -54,9 +59,9 @@ const LONGEST_BARE = 60 // characters
 const ZH_BEGINS =
   '(?:好[的吧啊呀]?|那就?|嗯+|呃+|哦|啊|快|先|再|然后|接着|不[,， ]|现在|也|就|还是|要不|不如|麻烦|请|可不?可以|能不能|能|会不会|帮我|给我|让我|宝贝|亲爱的|赶紧|来|你(?!的|是|有|今天|昨天|们|喜欢|觉得|平时))*'
 const ZH_ORDER = new RegExp(
-  `^${ZH_BEGINS}(?:[把穿换试坐躺跪站蹲趴靠倚摆做跳转挥招比举抬放拍脱摘戴化卸扎梳留染加添变改扮装像假表演盘单双伸弯鞠爬走过退离叉抱托指看笑眨亲歇休放起保存选挑展回]|[吧看一]|$)(?![了过])|^(?:我们?|那我)(?:还是|更|最|就|也|好)?(?:想(?=.*你|要|看)|要(?!去|是|穿|换|买)|希望|喜欢|选)`,
+  `^(?!(?!把).*了$|.*[痛累疼酸])${ZH_BEGINS}(?:[把穿换试坐躺跪站蹲趴靠倚摆做跳转挥招比举抬放拍脱摘戴化卸扎梳留染加添变改扮装像假表演盘单双伸弯鞠爬走过退离叉抱托指看笑眨亲歇休放起保存选挑展回]|[吧看一]|$)(?![了过])|^(?:我们?|那我)(?:还是|更|最|就|也|好)?(?:想(?=.*你|要|看)|要(?!去|是|穿|换|买)|希望|喜欢|选)`,
 )
-const ZH_NOT_BARE = /[我他她它咱]|[了过]|是|有|在|昨|今天|明天|上次/
+const ZH_NOT_BARE = /[我他她它咱]|[了过痛累疼酸]|是|有|在|昨|今天|明天|上次/
 
 /** Whether a line of a call has the form of something that she is asked for. */
 export function asksHer(text: string): boolean {
