@@ -7,6 +7,18 @@ import { PoseProblem } from './solve/pose-solve'
 import { PosedBody } from './solve/posed-body'
 import { poseById } from './written/pose-library'
 
+it('bears her hips where her thighs slope down from them', () => {
+  const problem = new PoseProblem(new PoseBody(flatRig()))
+  const posed = new PosedBody(problem.volumes)
+  const { angles } = problem.solve(poseById('chair')!.solve)
+  for (const side of ['l', 'r'] as const) angles[side].hip.flex -= 25
+  posed.set(angles)
+  const model = new Group()
+  new PoseProps().take(model, 'sit_chair', () => posed)
+  const { a, r } = posed.capsule('thigh.l')
+  expect(new Box3().setFromObject(model).max.y).toBeGreaterThan(a.y - r - 0.03)
+})
+
 it('puts a stool under her that reaches from her seat to the floor, and takes it away when she is off it', () => {
   const problem = new PoseProblem(new PoseBody(flatRig()))
   const posed = new PosedBody(problem.volumes)

@@ -36,6 +36,17 @@ describe('FaceDirector', () => {
     expect(director.showing(1100)).toBe('sad')
   })
 
+  it('holds what would flash by in a posed one: a tongue for as long as it lasts, a wink until it was seen', () => {
+    const shownAt = (name: string, channel: string, at: number) => {
+      const director = new FaceDirector(average)
+      director.show(name, 0, has, { posed: true })
+      return play(director, 0, at).channels[channel] ?? 0
+    }
+    expect(shownAt('silly', 'tongueOut', 20_000)).toBeGreaterThan(0.4)
+    expect(shownAt('playful', 'eyeBlinkLeft', 2000)).toBeGreaterThan(0.8)
+    expect(shownAt('playful', 'eyeBlinkLeft', 4000)).toBe(0)
+  })
+
   it('makes a new feeling wait until the one before has been seen', () => {
     const director = new FaceDirector(average)
     director.show('smile', 0, has)

@@ -95,12 +95,14 @@ export class ClothBody {
       this.to[at + 1] = y
       this.to[at + 2] = z
     }
+    let farthest = 0
     for (const { at, radii, meshes } of this.worn) {
       const isWorn = meshes.some(({ visible }) => visible)
       this.to[at + 3] = isWorn ? radii[0] : 0
       this.to[at + 7] = isWorn ? radii[1] : 0
+      // Put on or taken off it has a way to go too: cloth that sleeps would stay as it is.
+      farthest = Math.max(farthest, Math.abs(this.to[at + 3] - this.from[at + 3]))
     }
-    let farthest = 0
     this.isMoving = false
     for (let c = 0, i = 0; c < this.to.length; c += CAPSULE) {
       const way = Math.max(this.wayOf(c), this.wayOf(c + 4))

@@ -80,9 +80,9 @@ export function bendsOf({ rows, columns, isClosed }: ClothSheet, first: number):
 }
 
 /**
- * Of what a joint lies farther than `round` beside the middle of its neighbours round her, and than `down` of those on its way
- * down (metres), brings back a share. To keep those
- * two apart wouldn't do instead: where cloth is creased they lie side by side, and nothing tells them which way to go.
+ * Of what a joint lies too far beside the middle of its neighbours, brings back a share: farther than `round` where those lie
+ * round her, than `down` on its way down; metres. To keep the two apart wouldn't do instead: where cloth is creased they lie
+ * side by side, and nothing tells them which way to go.
  * @param isCarried Those that stay bent: pulled flat over a knee that she bends, cloth slips off it and bares it.
  */
 export function unbend(

@@ -28,6 +28,16 @@ const limb = (side: 'l' | 'r', x: number): ClearanceCapsule => ({
   radiusB: THICK,
 })
 
+/** Wider than her skirt, and only there while she wears it. */
+const BOOT: ClearanceCapsule = {
+  ...limb('l', 0.09),
+  a: [0.09, 0.48, 0],
+  b: [0.09, 0.42, 0],
+  radiusA: 0.2,
+  radiusB: 0.2,
+  worn: 'boots',
+}
+
 const SPEC: HangingSpec = {
   sheets: [
     {
@@ -41,7 +51,7 @@ const SPEC: HangingSpec = {
   ],
   pelvis: 'pelvis',
   legs: { l: ['hip.l', 'knee.l', 'ankle.l'], r: ['hip.r', 'knee.r', 'ankle.r'] },
-  body: [limb('l', 0.09), limb('r', -0.09)],
+  body: [limb('l', 0.09), limb('r', -0.09), BOOT],
   arms: [],
 }
 
@@ -69,9 +79,11 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0, open = 0) {
   model.add(skirt)
   model.updateMatrixWorld(true)
   skirt.bind(new Skeleton([...bones.values()]))
+  const boots = new SkinnedMesh()
+  boots.visible = false
   const clothes = new HangingClothes(
     { ...SPEC, arms, sheets: [{ ...SPEC.sheets[0], open }] },
-    () => [skirt],
+    (garment) => [garment === 'boots' ? boots : skirt],
     bones,
     new Matrix4(),
     new Matrix4(),
@@ -115,7 +127,7 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0, open = 0) {
   const bend = (by: number) => {
     for (const side of 'lr') bones.get(`knee.${side}`)!.rotation.x = by
   }
-  return { skirt, pass, redraw, fold, kick, bend }
+  return { skirt, boots, pass, redraw, fold, kick, bend }
 }
 
 const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
@@ -128,6 +140,15 @@ const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
 it('hangs as it was cut while she stands', () => {
   const { skirt, pass } = skirted()
   expect(farthest(pass(1), skirt)).toBeLessThan(0.003)
+})
+
+it('hangs over her boots while she wears them', () => {
+  const { boots, pass } = skirted()
+  boots.visible = true
+  const widest = () => Math.max(...pass(2).map(({ x }) => x))
+  expect(widest()).toBeGreaterThan(0.28)
+  boots.visible = false
+  expect(widest()).toBeLessThan(0.23)
 })
 
 it('goes along, seated too, where a shape of its own moves it with her hips', () => {
