@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, SkinnedMesh, Vector3, type Vector4 } from 'three'
+import { Matrix4, type Object3D, SkinnedMesh, type Vector3, type Vector4 } from 'three'
 import { nameOf } from '../../skeleton/frames'
 
 export const CLOTH_FLOOR = Object.freeze({
@@ -11,7 +11,6 @@ export const CLOTH_FLOOR = Object.freeze({
 })
 
 const toModel = new Matrix4()
-const point = new Vector3()
 
 /** Her floor's height in the model's space and her own height, metres. Null where nothing but garments has any. */
 export function clothFloor(
@@ -24,11 +23,12 @@ export function clothFloor(
   model.traverse((node) => {
     if (!(node instanceof SkinnedMesh) || garments.includes(nameOf(node))) return
     const { position } = node.geometry.attributes
-    toModel.multiplyMatrices(inverse, node.matrixWorld)
+    const { elements: e } = toModel.multiplyMatrices(inverse, node.matrixWorld)
+    // Only their heights: all her vertices pass here before her first picture.
     for (let i = 0; i < (position?.count ?? 0); i++) {
-      const { y } = point.fromBufferAttribute(position, i).applyMatrix4(toModel)
-      lowest = Math.min(lowest, y)
-      highest = Math.max(highest, y)
+      const y = e[1] * position.getX(i) + e[5] * position.getY(i) + e[9] * position.getZ(i) + e[13]
+      if (y < lowest) lowest = y
+      if (y > highest) highest = y
     }
   })
   const height = highest - lowest

@@ -20,7 +20,7 @@ const STEPS = Object.freeze({
 /**
  * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew. So are clothes
  * that she has only now put on. They fall for as many steps as a frame has time for: with fewer, her skirt still stood
- * open over crossed legs.
+ * open over crossed legs, and with the rest of them in the frames after it her knees were bare for a moment.
  */
 const LEAP = 0.5
 /**

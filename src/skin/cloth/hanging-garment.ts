@@ -277,11 +277,14 @@ export class HangingGarment {
     const offsets = new BufferAttribute(new Float32Array(position.count * 3), 3)
     for (let i = 0; i < position.count; i++) {
       point.fromBufferAttribute(position, i)
+      const isSleeve = Math.hypot(point.x, point.z) > FARTHEST
+      const stays = isSleeve ? 1 : smoothstep((point.y - this.spec.top + FADE) / FADE)
+      places.setW(i, stays)
+      // All above its sheet, half of a dress, has no use for the rest.
+      if (stays === 1) continue
       sheet.find(point, place)
-      const stays = smoothstep((point.y - this.spec.top + FADE) / FADE)
-      places.setXYZW(i, place.x, place.y, 0, Math.hypot(point.x, point.z) > FARTHEST ? 1 : stays)
       turn.setFromRotationMatrix(sheet.frameAt(place, frame, 'rest')).invert()
-      places.setZ(i, sheet.width)
+      places.setXYZ(i, place.x, place.y, sheet.width)
       facings.setXYZW(i, turn.x, turn.y, turn.z, turn.w)
       point.applyMatrix4(frame.invert())
       offsets.setXYZ(i, point.x, point.y, point.z)
