@@ -48,6 +48,7 @@ export async function actOut(
   if (!isNewest()) return CANCELLED
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
+  stylist.acts = true
   const line = worded(lang, entry.en, entry.zh)
   if (!stylist.offersToSave('act')) return done(line, { act })
   const offer = worded(lang, ' (Want me to save this pose?)', '（要保存这个姿势吗？）')

@@ -245,3 +245,13 @@ it.each([
   await say(line)
   expect(wears()).toContain(worn)
 })
+
+it('hears "yes" to her latest question, however long the user thought about it, and to no older one', async () => {
+  await say('strike a pose')
+  her.route.overhear('yes')
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(her.route.rules('yes')).toMatchObject({ kind: 'save', target: 'pose' })
+  her.route.overhear('what time is it')
+  her.route.overhear('yes')
+  expect(her.route.rules('yes')).toBeNull()
+})

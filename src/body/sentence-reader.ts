@@ -24,12 +24,20 @@ const ANSWER = 8 // words
 const OF_THEMSELVES = /\b(?:i|we) (?:look|looked|wear|wore)\b/i
 const OF_WORDS =
   /\b(?:tell|sing|read) (?:me|us|another|a)\b|\b(?:joke|riddle|poem|fairy ?tale)\b|[讲说](?:一?个|点)|笑话|故事|唱/i
-const QUESTION_STANDS = 60_000 // ms
+const QUESTION_STANDS = 180_000 // ms
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
 export class SentenceReader {
   /** What she has asked whether to save, when, and in which of the user's turns. */
-  private question: { readonly about: Studio; readonly at: number; readonly turn: number } | null = null
+  private question: {
+    readonly about: Studio
+    readonly at: number
+    readonly turn: number
+    readonly lines: number
+  } | null = null
+  /** The user's lines so far, and the newest: two roads may bring the same. */
+  private lines = 0
+  private newest = ''
 
   private readonly spokenOf: SpokenOf
   /** When she was last asked for a story, a joke or a song. */
@@ -41,13 +49,15 @@ export class SentenceReader {
 
   /** Hears a line of the user's, whoever answers it. */
   overhear(line: string): void {
+    if (line !== this.newest) this.lines++
+    this.newest = line
     this.spokenOf.hear(line)
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()
   }
 
   /** She has answered, and may have asked whether to save what she shows. */
   asks(about: Studio | null): void {
-    this.question = about && { about, at: this.host.now(), turn: this.host.count() }
+    this.question = about && { about, at: this.host.now(), turn: this.host.count(), lines: this.lines }
   }
 
   /**
@@ -156,8 +166,9 @@ export class SentenceReader {
   /** Only the next thing that the user says can answer her. */
   private asking(): Studio | null {
     const { question, host } = this
-    const stands = question && host.now() - question.at < QUESTION_STANDS && host.count() <= question.turn + 1
-    return stands ? question.about : null
+    if (!question || host.now() - question.at >= QUESTION_STANDS) return null
+    const isNext = host.count() <= question.turn + 1 && this.lines <= question.lines + 1
+    return isNext ? question.about : null
   }
 
   /** What she shows that is new, or that nobody has kept yet: of two, what was made last. */

@@ -101,6 +101,8 @@ export class Stylist {
   undone: LookPlace | null = null
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
+  /** She is in the pose of a feeling that she has acted out. */
+  acts = false
   private offer: StyleOffer | null = null
   private readonly offeredToSave = new Map<'pose' | 'act', number>()
 
@@ -190,6 +192,7 @@ export class Stylist {
   /** The user changes this of her by hand: what is under way ends if it would change it again. */
   giveWay(subject: Subject): void {
     this.endShow()
+    if (subject === 'body') this.acts = false
     if (!this.show) this.serials[subject]++
   }
 
@@ -202,6 +205,7 @@ export class Stylist {
     this.inShow = false
     this.show = null
     this.serials.body++
+    if (subject === 'body') this.acts = false
     if (subject === 'clothes') this.serials.clothes++
     const serial = this.serials[subject]
     return () => serial === this.serials[subject]

@@ -53,10 +53,11 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   }
   await arrived(stylist)
   await smileForIt(stylist)
+  // "Another one" is a photo too when this one doesn't come out.
+  stylist.deeds.pass({ kind: 'photo', at: host.now() })
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
   const photo = await host.savePhoto(png).catch(() => null)
-  if (photo) stylist.deeds.pass({ kind: 'photo', at: host.now() })
   const text = photo
     ? worded(lang, 'Say cheese! Got it. The photo is in her pictures.', '咔嚓！拍好了，存到她的相册里了。')
     : worded(lang, 'I took it, but couldn’t save it.', '照片拍了，但没存上。')

@@ -1,3 +1,5 @@
+import { asksHer } from '../body/asks-her'
+import { consentOf } from '../body/consent'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
@@ -24,7 +26,7 @@ export const faceCommands = (page: Page) => ({
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
   feel(text: unknown, role: unknown = 'user'): string | null {
-    if (role === 'user') page.studios.route?.overhear(String(text ?? ''))
+    if (role === 'user') hearUser(page, String(text ?? ''))
     const name = localExpressionForText(String(text ?? ''))
     return name && express(page, name, FEELING.get(String(role)) ?? 0.7) ? name : null
   },
@@ -49,6 +51,16 @@ export const faceCommands = (page: Page) => ({
     page.loop.schedule()
   },
 })
+
+/** Whoever answers a line of the user's, she doesn't listen to it with a surprise that she has played. */
+function hearUser({ studios, call, loop }: Page, line: string): void {
+  const { route, stylist } = studios
+  route?.overhear(line)
+  if (!stylist?.acts || call.on || asksHer(line) || consentOf(line) !== null) return
+  stylist.acts = false
+  studios.releasePoseControl()
+  loop.repaint()
+}
 
 /** Lets go of the face that she makes. */
 export function relax({ face, loop }: Page): void {
