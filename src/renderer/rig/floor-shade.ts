@@ -35,8 +35,6 @@ const WIDENS = 2.5
 const APART = 0.045
 /** How much of a joint's shade a fold of her clothes throws: a skirt on the floor has dozens, side by side. */
 const FOLD = 0.35
-/** And of how far it spreads: a foot covers the middle of its shade, where a hem ends all of it shows. */
-const FOLD_SPREAD = 0.6
 /** The shade is worked out for so many points either way. */
 const POINTS = 33
 /** It is evened out so many times: after one, the shade of kneeling legs is still striped. */
@@ -221,7 +219,7 @@ export class FloorShade {
 
   /** How far the shade of a spot on the floor spreads, metres. */
   private reach(spot: Spot): number {
-    return spot.joint ? this.spread + this.stoutness(spot) : FOLD_SPREAD * this.spread
+    return this.spread + this.stoutness(spot)
   }
 
   /** How much more than a plain joint a spot carries all round, metres. */
