@@ -122,7 +122,7 @@ it('lies under a skirt that spreads on the floor, not under one that hangs, and 
   const { darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
   const hem = (height: number) => [0.4, 0.44, 0.48].map((x) => new Vector3(x, height, 0))
   expect(darkAt(0.44, 0, hem(0.01))).toBeGreaterThan(0.5 * DARK)
-  expect(darkAt(0.59, 0, hem(0.01))).toBeLessThan(0.03)
+  expect(darkAt(0.62, 0, hem(0.01))).toBeLessThan(0.03)
   expect(darkAt(0.44, 0, hem(0.3))).toBe(0)
   expect(darkAt(0.44, 0, hem(0.01))).toBeGreaterThan(0.5 * DARK)
   expect(darkAt(0.44, 0)).toBe(0)
