@@ -77,6 +77,8 @@ export class ClothOnLimbs {
     let found = 0
     for (let limb = 0, c = 0; limb < limbs; limb++, c += CAPSULE) {
       meetEnds[limb] = found
+      // What she doesn't wear.
+      if (!now[c + 3]) continue
       const arm = (3 * (c - arms)) / CAPSULE
       if (c >= arms && !inward[arm] && !inward[arm + 1] && !inward[arm + 2]) continue
       const far = Math.max(now[c + 3], now[c + 7]) + this.off + LIMBS.reach
