@@ -3,7 +3,7 @@ import type { Language } from '../../src/body/sentence'
 import { ACTS } from '../../src/body/styling-options'
 import { isChinese } from '../../src/companion/normalize-request'
 import { isDance } from '../../src/companion/rig-action'
-import { EXPRESSIONS, type ExpressionName } from '../../src/renderer/face/felt-expressions'
+import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { type Chances, likeliest, Mind } from '../mind/mind'
 import { answersOf, examplesOf, type Line } from '../mind/read-examples'
@@ -68,10 +68,11 @@ export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<M
   return meantOf(poses, chances, presetKey)
 }
 
-/** The face that a line asks for. */
-export async function faceFor(line: string): Promise<ExpressionName> {
+/** The face that a line asks for; the last one for "more!". */
+export async function faceFor(line: string, last?: unknown): Promise<unknown> {
   const faces = Object.entries(EXPRESSIONS).map(([face, { when }]) => [face, when] as const)
-  return likeliest(await chancesOf(line, 'faces', new Map(faces)))[0] as ExpressionName
+  const [face, chance] = likeliest(await chancesOf(line, 'faces', new Map(faces)))
+  return last && chance < SURE ? last : face
 }
 
 /** What she feels at what she is told, by the name of its face; empty where she can't tell. */

@@ -114,6 +114,8 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
     const isAnother = tool === 'other' || tool === 'earlier'
     return isAnother ? [last] : deedsOf({ tool: (await isPose(line)) ? 'pose' : 'face', line }, situation)
   }
+  // She acts as well as she can.
+  if (last.tool === 'act' && tool !== 'other' && tool !== 'earlier') return [last]
   // Her page knows what it did.
   if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
   const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined
@@ -124,7 +126,7 @@ async function further({ tool, line }: Order, situation: Situation): Promise<rea
     // "Undo that", of the only face that she has made: she lets it go.
     return before ? [before] : deedsOf({ tool: 'rest', line }, situation)
   }
-  if (last.tool === 'face') return deedsOf({ tool: 'face', line }, situation)
+  if (last.tool === 'face') return [{ ...last, args: [await faceFor(line, last.args[0]), 1] }]
   const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
   if (isOther) return deedsOf({ tool: 'motion', line: 'dance' }, situation)
   return [last.tool === 'motion' && tool !== 'other' ? { ...last, says: wordsFor('change') } : last]

@@ -78,15 +78,18 @@ const REMARKS: ReadonlySet<string> = new Set(
 /** "Lie down, you look tired" asks nothing besides. */
 const TELLS = /^(?:you|i|it|he|she|we|they)(?:'(?:re|ve|m|s)| look| seem| are| have| has| is)\b/i
 /** How much surer each of two parts may be than they are together: several wishes sound like the plainest of them. */
-const APART = 1.5
+const APART = 1.2
+/** And how sure words may be of one wish whose parts are each sure of their own: "bow, then clap" is a motion, too. */
+const SEVERAL = 0.5
 /** So sure a part must be, to be a wish of its own. */
 const SURE = 0.5
-/** From here on a whole line is a remark, whatever its parts would be by themselves: "sit tight, I'll be right back". */
-const TOLD = 0.9
+/** And so sure within talk: somebody tells of many things that he could also ask for. */
+const FIRM = 0.7
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const SAYING = /^news (?:saying|away)$/
 export const OF_CLOTHES = /^(?:look|restyle)$/
-const DRESS =
+const NAMES_ONLY = /^(?:look|restyle|pick|other|earlier)$/
+const ORDERS =
   /\b(?:put|wear|take|try|change|get|go|switch|swap|make|lose|show|see|dress (?:up|for|like)|please)\b|[穿换戴脱摘]/i
 const KNOWN = 0.5
 /** Somebody in danger, or in sorrow of whichever kind, is taken for it sooner than others for what they tell. */
@@ -114,14 +117,16 @@ interface Part {
 export async function hear(said: string): Promise<Heard> {
   const line = said.replace(FILLERS, '')
   const whole = await judge(line)
-  const isTalk = whole.tool === 'talk' && whole.chance > TOLD
-  /** Whoever tells of "red shoes, a blue dress" doesn't ask for them. */
+  const isTalk = whole.tool === 'talk' && whole.chance > SURE
+  /** Whoever tells of "red shoes, a blue dress" doesn't ask for them, nor of "the first one without him". */
   const isWish = (part: Part): part is Part & Order =>
-    wantsDeed(part) && !(isTalk && OF_CLOTHES.test(part.tool) && !DRESS.test(part.line))
-  // A story may end with a wish: "my kids are watching, do a handstand".
-  const last = await judge(line.split(CLAUSES).findLast(Boolean) ?? line)
-  const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !isWish(last))
-  const parts = isTold ? [whole] : await wishesIn(line)
+    wantsDeed(part) &&
+    (!isTalk || (part.chance > FIRM && (!NAMES_ONLY.test(part.tool) || ORDERS.test(part.line))))
+  const pieces = await Promise.all(parted(line).map(judge))
+  // A story may begin or end with a wish: "my kids are watching, do a handstand".
+  const ends = [pieces[0], await judge(line.split(CLAUSES).findLast(Boolean) ?? line)]
+  const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !ends.some(isWish))
+  const parts = isTold ? [whole] : await wishesIn(line, pieces)
   const wishes = parts.filter(isWish)
   const asks = parts.filter(wantsWords)
   const isOrder = wishes.length + asks.length === 0 && whole.tool !== 'talk'
@@ -136,15 +141,16 @@ export async function hear(said: string): Promise<Heard> {
 
 const isRemark = ({ topic }: Part) => REMARKS.has(topic.split(' ')[0])
 const wantsDeed = ({ tool, chance }: Part) => tool !== 'talk' && chance >= SURE
+const isFirm = (part: Part) => wantsDeed(part) && part.chance > FIRM && !LEANING.has(part.tool as Tool)
 const wantsWords = (part: Part) =>
   part.tool === 'talk' && part.isClear && !isRemark(part) && !TELLS.test(part.line)
 
-/** A line in the parts that are surest of what they want. */
-async function wishesIn(line: string): Promise<readonly Part[]> {
+/** A line in the parts that are surest of what they want. `pieces` are the smallest. */
+async function wishesIn(line: string, pieces: readonly Part[]): Promise<readonly Part[]> {
   let end = 0
-  const places = parted(line).map((piece) => {
-    const start = line.indexOf(piece, end)
-    end = start + piece.length
+  const places = pieces.map((piece) => {
+    const start = line.indexOf(piece.line, end)
+    end = start + piece.line.length
     return { start, end }
   })
   /** The best way up to each place. */
@@ -152,8 +158,10 @@ async function wishesIn(line: string): Promise<readonly Part[]> {
   for (const [i, { end }] of places.entries()) {
     const next = places.slice(0, i + 1).map(async ({ start }, j) => {
       const part = await judge(line.slice(start, end))
+      const isSeveral = j < i && pieces.slice(j, i + 1).every(isFirm)
       const { sureness, parts } = ways[j]
-      return { sureness: sureness * part.chance * (j > 0 ? APART : 1), parts: [...parts, part] }
+      const chance = part.chance * (j > 0 ? APART : 1) * (isSeveral ? SEVERAL : 1)
+      return { sureness: sureness * chance, parts: [...parts, part] }
     })
     ways.push((await Promise.all(next)).reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
@@ -187,6 +195,8 @@ function joined(orders: readonly Order[], said: string): readonly Order[] {
   for (const { tool, line } of orders) {
     const last = all.at(-1)
     const isSame = last && SAME.get(last.tool)?.includes(tool)
+    // "Again, but more dramatic."
+    if (last?.tool === 'again' && LEANING.has(tool)) continue
     if (last && (isSame || (last.tool === 'pose' && tool === 'photo'))) {
       const from = said.indexOf(last.line)
       const to = said.indexOf(line, from) + line.length
