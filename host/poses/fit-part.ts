@@ -13,6 +13,8 @@ const PARTS: ReadonlyMap<string, PosePart> = new Map(
   readPoses('parts.txt').map(({ name, part }) => [name, part]),
 )
 
+/** How far she leans at most who sits on the floor (degrees). */
+const SITS_UP = 0
 /** A leg that is lifted off the floor where she sits (degrees). */
 const LIFTED = 28
 const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall']
@@ -47,7 +49,15 @@ export function fitted(under: PosePart, over: PosePart): PosePart {
     const told = lifted.length === 1 && lifted[0] !== side ? armIn(over.sides[side]) : over.sides[side]
     return folded ? legFolded(told, folded, body?.lean) : told
   }
-  return { ...over, sides: { left: own('left'), right: own('right') } }
+  const told = { ...over, sides: { left: own('left'), right: own('right') } }
+  // With her legs straight on the floor her hips go no farther: her back bends.
+  const rest = support === 'sit_floor' ? (over.body?.lean ?? 0) - SITS_UP : 0
+  if (rest <= 0) return told
+  return {
+    ...told,
+    body: { ...over.body, lean: SITS_UP },
+    spine: { bend: (under.spine?.bend ?? 0) + rest, ...over.spine },
+  }
 }
 
 /** What another part tells in place of one: of her legs alone, or of arms with all that goes with them. */

@@ -1,6 +1,6 @@
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
-import { OF_ARM, SIDES } from './fit-part'
+import { armIn, OF_ARM, SIDES } from './fit-part'
 import { laidOver } from './lay-over'
 import { pointing } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
@@ -18,6 +18,11 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
   readPoses('at-ease.txt').map(({ name, part }) => [name, part]),
 )
 
+/** Where her arms hang if nobody says anything of them. */
+const UPRIGHT = /^(?:crouch|kneel|sit)/
+const { left, right } = AT_EASE.stand!.sides
+const ARMS_HANGING: PosePart = { sides: { left: armIn(left), right: armIn(right) } }
+
 /** Folded by less her hips are as good as straight (degrees). */
 const FOLDED = 40
 
@@ -26,7 +31,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   const support = told.support ?? supportOf(told)
   // Arms that nobody told of aren't where they are to stay.
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
-  const ease = AT_EASE[support]
+  const ease = AT_EASE[support] ?? (UPRIGHT.test(support) ? ARMS_HANGING : undefined)
   const pose = reaching(ease ? laidOver(pointing(ease, own), own) : own, support)
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
@@ -54,8 +59,12 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
 }
 
 /** Nobody stands with both thighs up, except bent over them. */
-function supportOf({ body, sides: { left, right } }: PosePart): string {
+function supportOf({ body, contacts = [], sides: { left, right } }: PosePart): string {
+  // Nor with her elbows on them.
+  const leansOnLegs =
+    !left.hip && !right.hip && contacts.some(({ part, on }) => /elbow/.test(part) && /thigh|knee/.test(on))
   const thighs = Math.min(left.hip?.flexion ?? 0, right.hip?.flexion ?? 0)
+  if (leansOnLegs) return 'sit_chair'
   if (thighs <= THIGHS_UP || (body?.lean ?? 0) > 0) return 'stand'
   const isOnChair = [left, right].every(({ knee = 0 }) => knee > ON_CHAIR.least && knee < ON_CHAIR.most)
   return isOnChair ? 'sit_chair' : 'sit_floor'
