@@ -222,9 +222,10 @@ export class AvatarClothOcclusion implements DrawLayer {
   }
 }
 
-/** A garment that has yet to stream in has no vertices. */
+/** A garment that has yet to stream in has no vertices, and of one that others cover whole none is drawn. */
 function isDrawn(mesh: Mesh): boolean {
-  if (!mesh.geometry.attributes.position?.count || !materialsOf(mesh).some(isVisible)) return false
+  const { attributes, drawRange } = mesh.geometry
+  if (!attributes.position?.count || !drawRange.count || !materialsOf(mesh).some(isVisible)) return false
   for (let node: Object3D | null = mesh; node; node = node.parent) if (!node.visible) return false
   return true
 }
