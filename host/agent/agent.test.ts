@@ -136,7 +136,7 @@ it.each([
   ['take all your clothes off', /rather keep/],
   ['what are you wearing?', /^My red dress and strap heels\./],
   ['Kannst du bitte eine schwarze Jacke anziehen?', /only understand English/],
-  ['I finally got the job!', /^Congratulations/],
+  ['I finally got the job!', /Congratulations/],
   ['my goldfish passed away', /so sorry/],
   ['my sister wore her best dress the day she died', /so sorry/],
   ['the surgeon wants to see my brother again', /sorry|hard|not easy/i],

@@ -61,6 +61,7 @@ export interface Heard {
 /** Words that only fill a pause: "can you like, stretch". */
 const FILLERS = /\b(?:like|u+h*m+|u+h+|erm?|i mean|you know),\s*/gi
 const SENTENCES = /(?<=[.!?;。！？；])\s*/
+const MARKS = /[,;.!?]+(?: |$)|[，。！？；]/
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
 const AND =
   /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| but| while| \+) | (?=with (?:an?|your) (?:\w+ )?(?:face|tongue|smile|grin|wink|frown)\b) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
@@ -84,7 +85,7 @@ const SEVERAL = 0.5
 /** So sure a part must be, to be a wish of its own. */
 const SURE = 0.5
 /** And so sure within talk: somebody tells of many things that he could also ask for. */
-const FIRM = 0.7
+const FIRM = 0.6
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const SAYING = /^news (?:saying|away)$/
 export const OF_CLOTHES = /^(?:look|restyle)$/
@@ -118,18 +119,18 @@ export async function hear(said: string): Promise<Heard> {
   const line = said.replace(FILLERS, '')
   const whole = await judge(line)
   const isTalk = whole.tool === 'talk' && whole.chance > SURE
-  /** Whoever tells of "red shoes, a blue dress" doesn't ask for them, nor of "the first one without him". */
+  /** Whoever tells of "red shoes, a blue dress" doesn't ask for them. Two of three signs are enough. */
   const isWish = (part: Part): part is Part & Order =>
-    wantsDeed(part) &&
-    (!isTalk || (part.chance > FIRM && (!NAMES_ONLY.test(part.tool) || ORDERS.test(part.line))))
+    wantsDeed(part) && [!isTalk, part.chance > FIRM, saysSo(part)].filter(Boolean).length > 1
   const pieces = await Promise.all(parted(line).map(judge))
   // A story may begin or end with a wish: "my kids are watching, do a handstand".
-  const ends = [pieces[0], await judge(line.split(CLAUSES).findLast(Boolean) ?? line)]
+  const ends = [pieces[0], await judge(line.split(MARKS).findLast(Boolean) ?? line)]
   const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !ends.some(isWish))
   const parts = isTold ? [whole] : await wishesIn(line, pieces)
   const wishes = parts.filter(isWish)
   const asks = parts.filter(wantsWords)
-  const isOrder = wishes.length + asks.length === 0 && whole.tool !== 'talk'
+  const isOrder =
+    wishes.length + asks.length === 0 && whole.tool !== 'talk' && (saysSo(whole) || whole.chance > FIRM)
   const orders = inTurn(joined(isOrder ? [whole as Order] : wishes, line))
   // "We're off to the beach, get changed" tells for what.
   const isWhole = orders.length === 1 && /^(?:look|again)$/.test(orders[0].tool) && asks.length === 0
@@ -140,6 +141,7 @@ export async function hear(said: string): Promise<Heard> {
 }
 
 const isRemark = ({ topic }: Part) => REMARKS.has(topic.split(' ')[0])
+const saysSo = ({ tool, line }: Part) => !NAMES_ONLY.test(tool) || ORDERS.test(line)
 const wantsDeed = ({ tool, chance }: Part) => tool !== 'talk' && chance >= SURE
 const isFirm = (part: Part) => wantsDeed(part) && part.chance > FIRM && !LEANING.has(part.tool as Tool)
 const wantsWords = (part: Part) =>
@@ -158,7 +160,7 @@ async function wishesIn(line: string, pieces: readonly Part[]): Promise<readonly
   for (const [i, { end }] of places.entries()) {
     const next = places.slice(0, i + 1).map(async ({ start }, j) => {
       const part = await judge(line.slice(start, end))
-      const isSeveral = j < i && pieces.slice(j, i + 1).every(isFirm)
+      const isSeveral = pieces.slice(j, i + 1).filter(isFirm).length > 1
       const { sureness, parts } = ways[j]
       const chance = part.chance * (j > 0 ? APART : 1) * (isSeveral ? SEVERAL : 1)
       return { sureness: sureness * chance, parts: [...parts, part] }
