@@ -174,6 +174,13 @@ describe('what she did last says what is meant', () => {
     expect(her.wears()).not.toEqual(dressed)
   })
 
+  it('takes another pose for "a bit more relaxed" where she has only one of the kind', async () => {
+    await say('lean against the wall')
+    expect(pose()).toBe('Wall lean')
+    await say('a bit more relaxed')
+    expect(pose()).toBe('Weight on one leg')
+  })
+
   it('goes back to the first of several looks', async () => {
     await say('put on a red dress')
     const first = her.wears()

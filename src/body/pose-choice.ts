@@ -116,7 +116,12 @@ export function choosePose(
   }
   if (called && having(ownPoses(choices), concepts).length === 0) return { ...asked, library: called }
   if (DETAIL.test(rest)) return null
-  return { ...asked, ...byConcepts(choices, kept, wish, mine) }
+  const answer = byConcepts(choices, kept, wish, mine)
+  // "A bit more relaxed", after the only pose at the wall: how she is to be counts more than where.
+  const isFree = answer.made === 'only' && found.length === 0 && manner.length > 0
+  return isFree
+    ? { another, concepts: [], ...anyPose(choices, { ...wish, concepts: [] }) }
+    : { ...asked, ...answer }
 }
 
 /** "Strike a pose for my friends". */
