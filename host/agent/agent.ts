@@ -3,7 +3,7 @@ import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
-import { answerTo, isToldOf, wordsFor } from './answers'
+import { answerTo, wordsFor } from './answers'
 import { feelingAt, ideasFor } from './choose'
 import { deedsOf, inWords, lastWish, nameOf, type ToolCall } from './deeds'
 import { type Ask, hear, LEANING, OF_CLOTHES, type Order, parted, type Tool } from './orders'
@@ -165,7 +165,7 @@ async function answer(topic: string, line: string, situation: Situation): Promis
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
   const about = topic === 'clothes' && menu?.outfits.length === 0 ? 'furry' : topic
   // What is only told is met with what a listener would feel.
-  const says = worded(lang, ...answerTo(about, told, isToldOf(topic) ? await feelingAt(line) : ''))
+  const says = worded(lang, ...answerTo(about, told, topic.startsWith('news') ? await feelingAt(line) : ''))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
   const moves = offered.map(({ label }) => `“${label}”`)
   const known = new Map([

@@ -1,20 +1,18 @@
 import { answersOf, type Line } from '../mind/read-examples'
 
-/** They may be told with joy or with sorrow: "it's her first birthday without him". */
-const TOLD = /^(?:news|good-news|funny|birthday|luck|praise)\b/
-export const isToldOf = (topic: string): boolean => TOLD.test(topic)
+/** Something told of which it isn't clear that it is no sorrow. */
+export const MIXED = 'news mixed'
 const SORROW = /^(?:concern|sad|shock|angry)$/
 
 /**
  * Her answer to talk about a topic, another one than those `told` if she has any. What is only told, without an answer of
- * its own, is met with what she feels at it, and sorrow never with cheer.
+ * its own, is met with what she feels at it where that can't hurt.
  */
 export function answerTo(topic: string, told: string, feeling: string): Line {
   const talk = answersOf('talk')
-  const isSad = SORROW.test(feeling)
   const [lines] = [
-    topic === 'news' || isSad ? [] : talk[`chat ${topic}`],
-    answersOf('listening')[feeling],
+    topic === 'news' ? [] : talk[`chat ${topic}`],
+    topic === MIXED && !SORROW.test(feeling) ? [] : answersOf('listening')[feeling],
     talk[`chat ${topic.split(' ')[0]}`],
     talk['chat news'],
   ].filter((found) => found?.length > 0)

@@ -1,6 +1,7 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { type Chances, likeliest } from '../mind/mind'
 import { CLAUSES, grouped, wantsOf } from '../mind/wants'
+import { MIXED } from './answers'
 
 /** What does a deed: a tool of the agent's, or a control of the app's own. */
 export type Tool =
@@ -96,6 +97,7 @@ const KNOWN = 0.5
 /** Somebody in danger, or in sorrow of whichever kind, is taken for it sooner than others for what they tell. */
 const GRAVE = 0.2
 const SAD = 0.35
+const MAYBE_SAD = 0.17
 const SORROWS = /^chat (?:bad-day|grief|crisis|wronged)\b/
 const ASKS =
   /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
@@ -222,12 +224,15 @@ function topicOf(line: string, talk: Chances): Pick<Part, 'topic' | 'isClear'> {
   const nameOf = (want: string) => want.split(' ')[1]
   const [about, chance] = likeliest(grouped(talk, nameOf))
   const [kind, share] = likeliest(new Map([...talk].filter(([want]) => nameOf(want) === about)))
-  const isClear = share > KNOWN || chance > KNOWN
-  if (isClear) return { topic: share > KNOWN ? kind.replace('chat ', '') : about, isClear }
-  if ((talk.get('chat crisis') ?? 0) > GRAVE) return { topic: 'crisis', isClear }
+  const topic = share > KNOWN ? kind.replace('chat ', '') : chance > KNOWN ? about : ''
+  const isClear = topic !== ''
+  if (isClear && !topic.startsWith('news')) return { topic, isClear }
   const sorrow = grouped(talk, (want) => `${SORROWS.test(want)}`).get('true') ?? 0
+  if ((talk.get('chat crisis') ?? 0) > GRAVE) return { topic: 'crisis', isClear }
   if (sorrow > SAD) return { topic: 'bad-day', isClear }
-  return { topic: !ASKS.test(line) ? 'news' : /\byou|你/i.test(line) ? 'likes' : 'facts', isClear }
+  if (isClear) return { topic: sorrow > MAYBE_SAD ? MIXED : topic, isClear }
+  if (ASKS.test(line)) return { topic: /\byou|你/i.test(line) ? 'likes' : 'facts', isClear }
+  return { topic: sorrow > MAYBE_SAD ? MIXED : 'news', isClear }
 }
 
 function toolOf(want: string): Tool | 'talk' {
