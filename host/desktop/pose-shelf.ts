@@ -112,6 +112,8 @@ export class PoseShelf {
       name: last?.name ?? '',
       reply: '',
       support,
+      // Her hands may be anywhere now; her knees and her feet are still what bears her.
+      contacts: last?.contacts?.filter(({ part }) => !/hand|finger|elbow/.test(part)),
       ...trunk,
       left: { ...left, ...(lifted === 'leftFoot' && { foot: 'off' }) },
       right: { ...right, ...(lifted === 'rightFoot' && { foot: 'off' }) },

@@ -35,12 +35,12 @@ const FOLDED: Readonly<Partial<Record<string, Folded>>> = {
 const RAISED = 30
 
 /** A part as it goes with what is told of her already: a bent knee with a lifted leg, palms up with arms out to the sides. */
-export function fitted(under: PosePart, over: PosePart): PosePart {
-  if (over.only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, over))
-  if (over.only === 'turns hands') return fitted(under, turning(under, over))
+export function fitted(under: PosePart, part: PosePart): PosePart {
+  if (part.only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, part))
+  if (part.only === 'turns hands') return fitted(under, turning(under, part))
   const { support = 'stand', body } = under
-  const other = over.support ? undefined : PARTS.get(over.instead?.[support] ?? '')
-  if (other) return inPlace(over, other)
+  const other = part.support ? undefined : PARTS.get(part.instead?.[support] ?? '')
+  const over = other ? inPlace(part, other) : part
   if (over.support || ON_FEET.includes(support)) return over
   const folded = FOLDED[support]
   const lifted = SIDES.filter((side) => over.sides[side].foot === 'off')

@@ -142,9 +142,9 @@ it('takes a small step from the pose that she is in', async () => {
   const lower = await told('lower, bend your knees more')
   expect(lower.left!.knee).toBeGreaterThan(current.left!.knee! + 30)
   expect([lower.contacts, lower.left?.shoulder]).toEqual([current.contacts, current.left?.shoulder])
-  const { left, right, contacts } = await told('your right hand a bit higher')
-  expect(right!.shoulder!.raise).toBeGreaterThan(current.right!.shoulder!.raise!)
-  expect([left, contacts?.map(({ part }) => part)]).toEqual([current.left, ['left_hand']])
+  const { head, left, contacts } = await told('chin up a little')
+  expect(head!.nod).toBeLessThan(current.head!.nod!)
+  expect([left, contacts]).toEqual([current.left, current.contacts])
 })
 
 it('turns the pose that she is in round, and takes one hand away from it', async () => {

@@ -79,6 +79,10 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const pieces = await piecesIn(line.split(NEXT))
   const [want, chance] = likeliest(await wantsOf(line))
   if (chance > CHANCE.other && NO_POSE.test(want) && !pieces.every(({ isSaid }) => isSaid)) return null
+  // "Put your hands up like a tiger"
+  const [manner = ''] = MANNER.exec(line) ?? []
+  const likeness = LIKENESS.test(manner.trim()) ? await knownBy(manner) : null
+  if (likeness?.isSaid && likeness.kind === 'pose') return joined([{ ...likeness, words: line }])
   const named = await knownBy(line.replace(MANNER, ''))
   const isNamed = whole?.kind === 'pose' && whole.chance > CHANCE.whole
   if (!isNamed && named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
@@ -86,8 +90,8 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const sure = known.filter(({ chance }) => chance > CHANCE.sure)
   // Of a pose that all words together name, some alone may seem to say something else.
   if (whole && whole.chance > CHANCE.whole && sure.length < pieces.length) {
-    const isAmong = sure.some(({ name }) => name === whole.name)
-    return joined(isAmong ? sure : [{ ...whole, words: line }])
+    const isTold = isNamed ? sure.some(({ name }) => name === whole.name) : sure.length > 0
+    return joined(isTold ? sure : [{ ...whole, words: line }])
   }
   if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) return joined(known)
   if (whole && whole.chance > CHANCE.line) return joined([{ ...whole, words: line }])

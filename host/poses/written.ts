@@ -1,4 +1,4 @@
-import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
+import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
 import { armIn, OF_ARM, SIDES } from './fit-part'
 import { laidOver } from './lay-over'
@@ -73,20 +73,25 @@ function supportOf({ body, contacts = [], sides: { left, right } }: PosePart): s
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
 function reaching(pose: PosePart, support: string): PosePart {
   const { contacts = [], sides, body, head } = pose
-  const hands = contacts.filter(({ part }) => /hand/.test(part))
-  const isFolded = ({ hip, foot }: WrittenSide) => (hip?.flexion ?? 0) > FOLDED || foot === 'off'
-  const place = hands.some(({ on }) => on === 'floor') ? 'floor' : 'knees'
+  const isHand = ({ part }: { readonly part: string }) => part.includes('hand')
+  const isFolded = (side: Side) => (sides[side].hip?.flexion ?? 0) > FOLDED || sides[side].foot === 'off'
+  const folded = SIDES.filter(isFolded)
   const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
-  const isTooFar = hands.some(
-    ({ on }) => low.test(on) && !isFolded(sides[on.startsWith('left') ? 'left' : 'right']),
-  )
+  const isTooFar = ({ on }: { readonly on: string }) =>
+    low.test(on) && !folded.some((side) => on.startsWith(side))
+  const place = contacts.some((touch) => isHand(touch) && touch.on === 'floor') ? 'floor' : 'knees'
+  if (place === 'knees' && !contacts.some((touch) => isHand(touch) && isTooFar(touch))) return pose
+  // In a lunge both go to the knee that is up.
+  if (place === 'knees' && folded.length === 1) {
+    const up = (on: string) => on.replace(/^(?:left|right)/, folded[0])
+    return {
+      ...pose,
+      contacts: contacts.map((touch) => (isHand(touch) ? { ...touch, on: up(touch.on) } : touch)),
+    }
+  }
   const bent = AT_EASE[`${support}, hands on the ${place}`]
-  if (
-    !bent ||
-    (place === 'knees' && !isTooFar) ||
-    (body?.lean ?? 0) > (support === 'crouch' ? FOLDED / 2 : FOLDED)
-  )
-    return pose
+  const isBent = (body?.lean ?? 0) > (support === 'crouch' ? FOLDED / 2 : FOLDED)
+  if (!bent || isBent) return pose
   // An arm that touches nothing points where it did before she bent.
   const { sides: arms } = pointing({ sides }, bent)
   const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
