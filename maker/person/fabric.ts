@@ -32,6 +32,24 @@ const DEEPER = 1.2
  */
 const STARKER = { times: 4, about: 0.95 }
 
+/**
+ * The same weave for pictures of this size (pixels a side), worked out once for each pixel: its folds and yarns take far
+ * longer than a dye, and every colour shows them anew.
+ */
+export function remembered(weave: Weave, size: number): Weave {
+  const lights = new Float64Array(size * size).fill(Number.NaN)
+  const heights = new Float64Array(size * size)
+  return (x, y) => {
+    const at = Math.floor(y * size) * size + Math.floor(x * size)
+    if (Number.isNaN(lights[at])) {
+      const { light, height } = weave(x, y)
+      lights[at] = light
+      heights[at] = height
+    }
+    return { light: lights[at]!, height: heights[at]! }
+  }
+}
+
 /** One fabric in one or two colours. */
 export function woven(
   weave: Weave,

@@ -1,6 +1,6 @@
 import { ktx2 } from '../gltf/ktx2'
 import { type Picture, png, srgb } from '../gltf/png'
-import { halved, relief, woven } from '../person/fabric'
+import { halved, relief, remembered, type Weave, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
 import { itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
@@ -13,15 +13,16 @@ export const make: MakePart = async (progress, _, piece) => {
   const kind = piece as keyof typeof FABRICS
   const fabric: Fabric = FABRICS[kind]
   progress(`weaving ${fabric.file}`)
-  const pictures = await weave(fabric)
+  const large = remembered(fabric.weave, LARGEST)
+  const pictures = await weave(fabric, large)
   progress(`dyeing ${fabric.file}`)
-  return [...pictures, ...(await dye(kind, fabric))]
+  return [...pictures, ...(await dye(kind, remembered(fabric.weave, SIZES[0]), large))]
 }
 
-async function weave(fabric: Fabric): Promise<MadeFile[]> {
+async function weave(fabric: Fabric, large: Weave): Promise<MadeFile[]> {
   const files: MadeFile[] = []
   // Their shades are so soft that the smaller form of compression would break them into blocks.
-  const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
+  const cloth = woven(large, LARGEST, fabric.colour, fabric.print, fabric.second)
   for (const picture of everySize(cloth)) {
     const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: true })
     files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
@@ -33,7 +34,7 @@ async function weave(fabric: Fabric): Promise<MadeFile[]> {
   return files
 }
 
-async function dye(kind: string, { weave }: Fabric): Promise<MadeFile[]> {
+async function dye(kind: string, small: Weave, large: Weave): Promise<MadeFile[]> {
   const files: MadeFile[] = []
   for (const { slot, first, colours } of PLAIN) {
     if (slot !== kind) continue
@@ -42,10 +43,10 @@ async function dye(kind: string, { weave }: Fabric): Promise<MadeFile[]> {
       const path = `${PACK.folder}/${id}`
       const second = PRINTS[id]
       if (second === undefined) {
-        files.push({ path: `${path}.png`, bytes: png(woven(weave, SIZES[0], srgb(hex)), true) })
+        files.push({ path: `${path}.png`, bytes: png(woven(small, SIZES[0], srgb(hex)), true) })
         continue
       }
-      for (const picture of everySize(woven(weave, LARGEST, srgb(hex), CHECKS, srgb(second))))
+      for (const picture of everySize(woven(large, LARGEST, srgb(hex), CHECKS, srgb(second))))
         files.push({ path: `${path}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
     }
   }
