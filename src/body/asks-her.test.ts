@@ -10,6 +10,7 @@ it.each([
   'we have guests tonight so wear something elegant',
   'you could sit down if you like',
   'a white top would be nice',
+  'something for the office please',
   'is there something warmer',
   'a bit darker',
   '我想看你穿红裙子',

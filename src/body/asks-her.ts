@@ -49,7 +49,7 @@ const NOT_BARE = new RegExp(
     // "Walked home without a jacket" is told by somebody who leaves himself out.
     '|^(?!(?:red|striped|fitted|ripped|flared|pleated|cropped|colou?red|relaxed)\\b)[a-z]{2,}ed\\b',
     // "Sitting here with a cup of tea".
-    '|^[a-z]{2,}ing(?: [^ ]+){3,}$',
+    '|^(?!(?:\\w+thing|evening|morning|wedding|matching)\\b)[a-z]{2,}ing(?: [^ ]+){3,}$',
     '|^(?:sat|stood|went|fell|ran|slept|woke|lost|met|saw|ate|spent|broke|left|felt|told|knelt|half|two|three)\\b',
   ].join(''),
   'i',
