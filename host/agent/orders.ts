@@ -59,8 +59,6 @@ export interface Heard {
   readonly asks: readonly Ask[]
 }
 
-/** Words that only fill a pause: "can you like, stretch". */
-const FILLERS = /\b(?:like|u+h*m+|u+h+|erm?|i mean|you know),\s*/gi
 const SENTENCES = /(?<=[.!?;。！？；])\s*/
 const MARKS = /[,;.!?]+(?: |$)|[，。！？；]/
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
@@ -77,8 +75,6 @@ const REMARKS: ReadonlySet<string> = new Set(
     ' ',
   ),
 )
-/** "Lie down, you look tired" asks nothing besides. */
-const TELLS = /^(?:you|i|it|he|she|we|they)(?:'(?:re|ve|m|s)| look| seem| are| have| has| is)\b/i
 /** How much surer each of two parts may be than they are together: several wishes sound like the plainest of them. */
 const APART = 1.2
 /** And how sure words may be of one wish whose parts are each sure of their own: "bow, then clap" is a motion, too. */
@@ -117,8 +113,7 @@ interface Part {
 }
 
 /** What a line wants of her, by its meaning. Several wishes in it are several orders. */
-export async function hear(said: string): Promise<Heard> {
-  const line = said.replace(FILLERS, '')
+export async function hear(line: string): Promise<Heard> {
   const whole = await judge(line)
   const isTalk = whole.tool === 'talk' && whole.chance > SURE
   /** Whoever tells of "red shoes, a blue dress" doesn't ask for them. Two of three signs are enough. */
@@ -129,7 +124,14 @@ export async function hear(said: string): Promise<Heard> {
   const ends = [pieces[0], await judge(line.split(MARKS).findLast(Boolean) ?? line)]
   const isTold = isTalk && isRemark(whole) && (SAYING.test(whole.topic) || !ends.some(isWish))
   const parts = isTold ? [whole] : await wishesIn(line, pieces)
-  const wishes = parts.filter(isWish)
+  /** "Have a seat, you've been on your feet all day" asks for no feet. What clothes are for, the rest of a line tells. */
+  const plainly = (part: Order): Order => {
+    const own = pieces.filter(
+      (piece) => piece.tool === part.tool && isFirm(piece) && part.line.includes(piece.line),
+    )
+    return own.length === 1 && !OF_CLOTHES.test(part.tool) ? (own[0] as Order) : part
+  }
+  const wishes = parts.filter(isWish).map(plainly)
   const asks = parts.filter(wantsWords)
   const isOrder =
     wishes.length + asks.length === 0 && whole.tool !== 'talk' && (saysSo(whole) || whole.chance > FIRM)
@@ -146,8 +148,7 @@ const isRemark = ({ topic }: Part) => REMARKS.has(topic.split(' ')[0])
 const saysSo = ({ tool, line }: Part) => !NAMES_ONLY.test(tool) || ORDERS.test(line)
 const wantsDeed = ({ tool, chance }: Part) => tool !== 'talk' && chance >= SURE
 const isFirm = (part: Part) => wantsDeed(part) && part.chance > FIRM && !LEANING.has(part.tool as Tool)
-const wantsWords = (part: Part) =>
-  part.tool === 'talk' && part.isClear && !isRemark(part) && !TELLS.test(part.line)
+const wantsWords = (part: Part) => part.tool === 'talk' && part.isClear && !isRemark(part)
 
 /** A line in the parts that are surest of what they want. `pieces` are the smallest. */
 async function wishesIn(line: string, pieces: readonly Part[]): Promise<readonly Part[]> {
