@@ -70,7 +70,8 @@ function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   })
   const told = { ...over, sides: { left, right }, ...(other.spine && { body, spine: other.spine }) }
   if (!hasArms) return told
-  const isTold = ({ part }: { readonly part: string }) => over.contacts?.some((touch) => touch.part === part)
+  const isTold = ({ part }: { readonly part: string }) =>
+    over.contacts?.some((touch) => touch.part.split('_')[0] === part.split('_')[0])
   return { ...told, contacts: other.contacts?.filter(isTold) }
 }
 

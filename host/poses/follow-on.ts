@@ -44,6 +44,6 @@ const otherSide = (side: string): string => (side === 'left' ? 'right' : 'left')
 /** Two that were moved one after the other are "them". */
 const both = (limb: string): string =>
   limb
-    .replace(/^(?:left|right) /, '')
+    .replace(/^(?:left|right|both) /, '')
     .replace(/^foot$/, 'feet')
     .replace(/^(?:hand|arm|elbow|leg|knee)$/, '$&s')

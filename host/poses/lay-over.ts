@@ -6,6 +6,10 @@ import type { PosePart } from './read-poses'
 /** A leg that is bent by more is part of the pose (degrees). */
 const BENT = 28
 
+/** A leg that is folded or raised by more is up (degrees). */
+const UP = 40
+const BESIDE = 5 // degrees
+
 /** Where a hand only gets on a seat or on the floor. */
 const LOW = /thigh|knee|shin|foot|floor/
 
@@ -97,5 +101,11 @@ function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): Wri
   const stays = Object.entries(under).filter(([joint]) =>
     ARM.includes(joint) ? !over.shoulder : !over.hip && !isElsewhere,
   )
-  return { ...Object.fromEntries(stays), ...over }
+  const { hip, knee = 0, foot } = under
+  // "Spread your legs" tells nothing of how high they are; one foot beside the other is down.
+  const isDown = foot === 'off' && (over.hip?.abduction ?? 0) < BESIDE
+  const isUp = !isDown && (foot === 'off' || Math.max(knee, hip?.flexion ?? 0) > UP)
+  const keepsHeight = isUp && !isElsewhere && over.hip && over.hip.flexion === undefined
+  const height = keepsHeight && { knee, ...(foot && { foot }), hip: { ...hip, ...over.hip } }
+  return { ...Object.fromEntries(stays), ...over, ...height }
 }

@@ -16,7 +16,7 @@ const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
 const PAIR =
-  /\b(?:both|hands|arms|fists|palms|fingers|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|hips|lap)\b/
+  /\b(?:both|hands|arms|fists|palms|fingers|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|ankles|heels|shins|legs|hips|lap)\b/
 /** "Two thumbs up", but not the two of a pose that is the second of its name. */
 const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
 const ARM = /_(?:hand|elbow|finger)$/

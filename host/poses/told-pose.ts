@@ -71,6 +71,7 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
       /\byour (left|right) (?=(?:behind|on|at|under|over|up|down|out|across|against)\b)/gi,
       'your $1 hand ',
     )
+    .replace(/\bthat (?=knee|leg|foot|hand|arm)/gi, 'your ')
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/i, '$1left $2')
     .replace(/\b((?:left |right )?(?:knee|leg|thigh|chest|head))\b(.*\bon )it\b/i, '$1$2your $1')
