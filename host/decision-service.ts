@@ -3,7 +3,7 @@ import { STYLES } from '../src/body/styling-options'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Question, QuestionBody } from '../src/companion/question'
 import { type Chances, likeliest, Mind } from './mind/mind'
-import { examplesFor, examplesOf } from './mind/read-examples'
+import { examplesFor, examplesOf, writtenIn } from './mind/read-examples'
 import { grouped, wantsIn } from './mind/wants'
 
 /** How the service answers: in time, too late to count, or not at all. */
@@ -71,7 +71,8 @@ async function judge(text: string, question: Question, { examples, byWords }: To
   const mind = await Mind.open()
   // Looks are described by the moments that they suit, not by the weather.
   const said = byWords ? `${text} ${await momentOf(text)}` : text
-  const known = examples ? examplesOf(examples) : {}
+  // Its choices differ with who is there, and are learned as they come: so of fewer examples.
+  const known = examples ? writtenIn(examples) : {}
   if (question.type === 'noul') {
     const chances = await mind.chances(text, { options: { yes: '', no: '' }, examples: known })
     return { noul: chances.get('yes') }

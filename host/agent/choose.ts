@@ -107,7 +107,9 @@ async function chancesOf(
 ): Promise<Chances> {
   const examples = examplesOf(name)
   const known = Object.keys(examples).map((option) => [option, ''] as const)
-  const options = Object.fromEntries([...known, ...offered])
+  // What has examples needs no label: so this is the choice that was learned ahead.
+  const unknown = [...offered].filter(([option]) => !examples[option])
+  const options = Object.fromEntries([...known, ...unknown])
   return (await Mind.open()).chances(line, { options, examples })
 }
 

@@ -1,6 +1,7 @@
 import type { Features } from './features'
 import { products, solve } from './matrices'
 import type { Meaning } from './meaning'
+import { Wording } from './wording'
 
 /** A sentence as it is compared with others. */
 export interface Sentence {
@@ -36,7 +37,7 @@ export class Judge {
   private readonly groups: readonly string[]
   /** Of each trait, the examples that have it. */
   private readonly having = new Map<string, { readonly examples: number[]; readonly weights: number[] }>()
-  private readonly rarity = new Map<string, number>()
+  private readonly wording: Wording
   /** How much each example speaks for each group, and then for each option. */
   readonly learned: Float32Array
 
@@ -47,18 +48,13 @@ export class Judge {
     learned?: Float32Array,
   ) {
     this.groups = [...new Set(options.map(groupOf))]
-    for (const { traits } of examples) {
-      for (const trait of traits.keys()) this.rarity.set(trait, (this.rarity.get(trait) ?? 0) + 1)
-    }
-    for (const [trait, count] of this.rarity) {
-      this.rarity.set(trait, Math.log((examples.length + 1) / (count + 0.5)))
-      this.having.set(trait, { examples: [], weights: [] })
-    }
+    this.wording = new Wording(examples.map(({ traits }) => traits))
     for (const [example, sentence] of examples.entries()) {
       for (const [trait, weight] of this.weighed(sentence)) {
-        const having = this.having.get(trait)!
+        const having = this.having.get(trait) ?? { examples: [], weights: [] }
         having.examples.push(example)
         having.weights.push(weight)
+        this.having.set(trait, having)
       }
     }
     this.learned = learned ?? this.learn()
@@ -114,15 +110,10 @@ export class Judge {
     return alike
   }
 
-  /** The rarer a trait, the more it counts. */
+  /** What is left of the likeness beside the meaning. */
   private weighed({ traits, meaning }: Sentence): readonly (readonly [trait: string, weight: number])[] {
-    const unheard = Math.log(2 * (this.examples.length + 1))
-    const weights = [...traits].map(
-      ([trait, count]) => [trait, count * (this.rarity.get(trait) ?? unheard)] as const,
-    )
-    const length = Math.hypot(...weights.map(([, weight]) => weight)) || 1
-    const share = Math.sqrt(meaning ? 1 - MEANING : 1) / length
-    return weights.map(([trait, weight]) => [trait, weight * share])
+    const share = Math.sqrt(meaning ? 1 - MEANING : 1)
+    return this.wording.weighed(traits).map(([trait, weight]) => [trait, weight * share])
   }
 }
 

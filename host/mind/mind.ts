@@ -5,13 +5,16 @@ import { bare, featuresOf } from './features'
 import { Judge, type Sentence } from './judge'
 import { Kept } from './kept'
 import { meaningsOf } from './meaning'
+import { Net } from './net'
 import type { Examples } from './read-examples'
 
 const KEPT = 'node_modules/.cache/mind/learned'
 /** What is learned of so many examples is kept for the next start: it takes seconds. */
-const MANY = 1000
+const MANY = 500
+/** And of so many a network learns. */
+const MOST = 4000
 /** What was learned by other rules doesn't hold. */
-const RULES = ['judge.ts', 'features.ts', 'matrices.ts'].map((file) =>
+const RULES = ['judge.ts', 'net.ts', 'layer.ts', 'wording.ts', 'features.ts', 'matrices.ts'].map((file) =>
   readFileSync(new URL(file, import.meta.url), 'utf8'),
 )
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
@@ -47,7 +50,8 @@ export interface Choice {
  */
 export class Mind {
   private static opened: Promise<Mind> | undefined
-  private readonly judges = new Map<string, Promise<Judge>>()
+  private readonly judges = new Map<string, Promise<Judge | Net>>()
+  private readonly keys = new WeakMap<Choice, string>()
 
   private constructor(private readonly kept: Kept) {}
 
@@ -64,8 +68,10 @@ export class Mind {
   }
 
   /** Each language has a judge of its own: two have nothing in common. */
-  private judgeOf(choice: Choice, inChinese: boolean): Promise<Judge> {
-    const key = hash(JSON.stringify([choice, inChinese]))
+  private judgeOf(choice: Choice, inChinese: boolean): Promise<Judge | Net> {
+    const known = this.keys.get(choice) ?? hash(JSON.stringify(choice))
+    this.keys.set(choice, known)
+    const key = `${known} ${inChinese}`
     const judge = this.judges.get(key) ?? this.learn(choice, inChinese)
     this.judges.delete(key)
     this.judges.set(key, judge)
@@ -74,7 +80,7 @@ export class Mind {
     return judge
   }
 
-  private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Judge> {
+  private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Judge | Net> {
     const said = Object.entries(options).flatMap(([option, description]) =>
       [description, ...(examples[option] ?? [])]
         .filter((text) => text && isChinese(text) === inChinese)
@@ -87,7 +93,8 @@ export class Mind {
     )
     const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
     const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, Object.keys(options), said]))
-    const judge = new Judge(Object.keys(options), all, this.kept.get(key))
+    const Learner = all.length < MOST ? Judge : Net
+    const judge = new Learner(Object.keys(options), all, this.kept.get(key))
     if (key) this.kept.set(key, judge.learned)
     await this.kept.save()
     return judge

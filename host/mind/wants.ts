@@ -4,14 +4,16 @@ import { examplesOf } from './read-examples'
 
 const examples = { ...examplesOf('wants'), ...examplesOf('talk') }
 const descriptions: Readonly<Partial<Record<string, string>>> = WANTS
-const options = Object.fromEntries(Object.keys(examples).map((want) => [want, descriptions[want] ?? '']))
+const choice = {
+  options: Object.fromEntries(Object.keys(examples).map((want) => [want, descriptions[want] ?? ''])),
+  examples,
+}
 
 /**
  * What a line wants of her, by the sections of `examples/wants.txt`: one of the decision service's wants, or a kind of
  * one, such as "motion closer" or "chat thanks".
  */
-export const wantsOf = async (line: string): Promise<Chances> =>
-  (await Mind.open()).chances(line, { options, examples })
+export const wantsOf = async (line: string): Promise<Chances> => (await Mind.open()).chances(line, choice)
 
 /** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
 export const CLAUSES =

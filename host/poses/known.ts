@@ -3,7 +3,7 @@ import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { likeliest, Mind } from '../mind/mind'
-import { type Examples, examplesOf } from '../mind/read-examples'
+import { type Examples, examplesOf, writtenIn } from '../mind/read-examples'
 import { type PosePart, readPoses } from './read-poses'
 
 /** What words come nearest to: a pose that goes by a name, or how she holds one part of her. */
@@ -95,7 +95,7 @@ const ENTRIES: ReadonlyMap<string, Entry> = new Map(
   [
     ...POSE_LIBRARY.map(({ id, spec, description }) => ({
       name: spec.name ?? id,
-      said: [description, ...(examplesOf('poses')[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
+      said: [description, ...(writtenIn('poses')[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
       part: {
         ...partOf(spec),
         ...(FEELINGS.includes(id) && { isFeeling: true as const }),
