@@ -10,6 +10,7 @@ import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { POSE_GROUPS } from '../studio/pose-menu'
 import { POSE_LIBRARY, poseById } from './pose-library'
+import { solverForm } from './written-pose'
 
 it('turns a written pose into what the solver takes', () => {
   expect(poseById('contrapposto')!.solve).toEqual({
@@ -37,6 +38,8 @@ it('turns a written pose into what the solver takes', () => {
   ])
   expect(poseById('scared')!.solve.contacts![1]).toEqual({ part: 'hand.r', on: 'chest', gap: 0.08 })
   expect(poseById('side-propped')!.solve.contacts![0]).toEqual({ part: 'trunk', on: 'floor' })
+  const seated = { mode: 'new', name: '', reply: '', contacts: [{ part: 'left_heel', on: 'floor' }] } as const
+  expect(solverForm(seated).contacts).toEqual([{ part: 'foot.l', on: 'floor', style: 'heel' }])
 })
 
 it('leaves to the solver that a chair seats her, and lays her on her back', () => {
