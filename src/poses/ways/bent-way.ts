@@ -31,14 +31,15 @@ export class BentWay {
   private since: number | null = 0
 
   /**
-   * How far each angle gives way at a place, 0 to 1. Folded otherwise over feet that stay where they are, a leg would
-   * take her hips out from over them, and she would fall.
+   * How far each angle gives way at a place, 0 to 1. Folded otherwise over feet that stay where they are, or over
+   * a knee and a foot, a leg would take her hips out from over them, and she would fall.
    */
   readonly gives: readonly Float64Array[]
 
   constructor(private readonly route: Route) {
     this.gives = this.bends.map((_, place) => {
-      const free = 1 - route.share(place / LOOKED_AT, 'feet')
+      const e = place / LOOKED_AT
+      const free = 1 - route.share(e, 'feet') - route.share(e, 'knee')
       return Float64Array.from({ length: BENDS }, (_, k) =>
         FOLDS.includes(k % (BENDS / SIDES.length)) ? free : 1,
       )

@@ -36,7 +36,7 @@ const ROOM = Object.freeze({
   hands: 0.12,
   /** A small bend brings no parts together that are farther apart. */
   near: 0.06,
-  /** So far a limb that lies on the floor may sink in. */
+  /** So far a thigh or an arm that lies on the floor may sink in. Shins and shoes are hard. */
   sunk: 0.005,
   /** So much higher than at either end she lifts a foot while she sits. */
   lifted: 0.12,
@@ -64,6 +64,7 @@ const UNCOVERING = 10
 
 /** What may go through the floor when she sits on it. */
 const OUTER = /^(thigh|shin|foot|forearm|hand)/
+const HARD = /^(shin|foot)/
 const FEET = /^foot/
 const THIGHS = /^thigh/
 const LEGS = /^(thigh|shin|foot)/
@@ -213,6 +214,7 @@ function floorUnder({ volumes, route, passed, posed, leans }: BodyOnWay) {
   )
   // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
   const lying = Array.from({ length: LOOKED_AT + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
+  const sunk = capsules.map(({ seg }) => (HARD.test(seg) ? 0 : ROOM.sunk))
   const heightOf = (i: number) => lowest(posed[i], body.U)
 
   return (place: number) => {
@@ -232,7 +234,7 @@ function floorUnder({ volumes, route, passed, posed, leans }: BodyOnWay) {
       off(i: number, ground: number) {
         const over = heightOf(i) - ground
         const lifted = feet.includes(i) ? over - highest[i] : 0
-        return (onSeat + onThighs) * Math.max(0, -over - ROOM.sunk, lifted)
+        return (onSeat + onThighs) * Math.max(0, -over - sunk[i], lifted)
       },
     }
   }
