@@ -126,7 +126,10 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   }
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
-  if (said?.lacks && rules) return { looks: [], notes: [hasNone(rules, said.lacks)] }
+  if (said?.lacks && rules) {
+    const rest = worn && said.on && garmentWishes(said.on).length > 0 ? changeClothes(worn, said) : null
+    return { looks: [], ...rest, notes: [hasNone(rules, said.lacks), ...(rest?.notes ?? [])] }
+  }
   if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
   if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
   if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null

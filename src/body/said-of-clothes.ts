@@ -1,3 +1,4 @@
+import { MAKEUP } from '../looks/change-detail'
 import { promptTags } from '../looks/prompt-tags'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { LOOKISH } from './plan-phrases'
@@ -104,6 +105,8 @@ function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
 function shareOf(phrase: Phrase, mode: Mode): Share {
   if (mode === 'stays' || mode === 'told') return {}
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
+  // The red of "a red tie and a white top" is for nothing that she has.
+  if (has('lack')) return {}
   if (has('detail')) return { detail: detailIn(phrase, mode) }
   const { before, after } = exchanged(phrase)
   const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
@@ -214,6 +217,8 @@ function exchanged({ words }: Phrase): { readonly before: readonly Word[]; reado
 /** A word on her jewellery, hair or makeup as the wardrobe understands it. */
 function detailIn({ words }: Phrase, mode: Mode): string {
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
+  // "Too much lipstick" is no wish for none.
+  if (mode === 'disliked' && hasPart({ words }, ['too']) && MAKEUP.test(said)) return `less ${said}`
   if (mode === 'off' || mode === 'disliked') return /hair|发/.test(said) ? `other ${said}` : `without ${said}`
   return mode === 'other' ? `other ${said}` : said
 }

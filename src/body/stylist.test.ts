@@ -141,6 +141,24 @@ describe('looks', () => {
     },
   )
 
+  it.each(['a bit less lipstick maybe', 'too much lipstick'])(
+    'takes off no more of her makeup than was asked: %s',
+    async (sentence) => {
+      await ask('smoky eyes please')
+      await ask(sentence)
+      expect(her.wears()['texture:skin']).toBe('sarah-original/skin-002')
+    },
+  )
+
+  it.each([
+    ['wear a skirt, a white T-shirt and boots', 'skirt', /white tie-front top, denim .*jeans, .*boots/],
+    ['white skirt, blue top please', 'skirt', /blue tie-front top, denim .*jeans, white sneakers/],
+    ['wear a white tie and a red dress', 'tie', /red v-neck dress, white sneakers/],
+  ])('puts on what she has of it, and says what she lacks: %s', async (sentence, thing, worn) => {
+    expect(await text(sentence)).toContain(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+  })
+
   it.each([
     ['wear black shoes', 'Here you go: ', /black sneakers/],
     ['wear red heels', 'Here you go: ', /red high-heel sandals/],

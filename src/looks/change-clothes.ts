@@ -125,6 +125,11 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   if (kinds.length + off.length + recolour.length === 0) return none(NOT_ON_HER)
   const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))
   const closest = closestSets(rules, garments, asked, before)
+  const rest = closest.sets.length === 0 ? withoutMissing(rules, change.on) : ''
+  if (rest && rest !== change.on) {
+    const batch = changeGarments(worn, { ...change, on: rest })
+    return batch && { ...batch, notes: [hasNone(rules, lacks), ...batch.notes] }
+  }
   const refusal = refusalOf(asked, closest)
   if (refusal) return none(refusal)
   const only = closest.sets.map(garmentKey)
@@ -148,6 +153,13 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   if (answers.length === 0) return none(said[0] ?? 'That comes in no other colour.')
   return { looks: answers, notes: [...goneFor(closest), ...said] }
 }
+
+/** Of "white skirt and red top" the top: a dress in the skirt's place would leave no room for it. */
+const withoutMissing = (rules: LookRules, on: string): string =>
+  on
+    .split(' and ')
+    .filter((piece) => readRequest(rules, piece).wish.missing.length === 0)
+    .join(' and ')
 
 /** Whether a look has all pieces asked for, in the colours said of them. */
 function wears({ garments, pieces }: LookMeasure, { kinds, ...request }: Asked): boolean {

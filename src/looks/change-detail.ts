@@ -36,8 +36,12 @@ const WITHOUT = [
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
-const MAKEUP = /\b(?:make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey))\b|妆|口红|素颜/i
+export const MAKEUP =
+  /\b(?:make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey))\b|妆|口红|素颜/i
 const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
+/** By a degree: of three she goes to the one between. */
+const SOFTER =
+  /\b(?:less|lighter|softer|(?:more|a (?:bit|little)) (?:subtle|natural)|too (?:much|strong|heavy|bold))\b|[淡少]一?点/i
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
 /**
@@ -92,7 +96,8 @@ function madeUp(
   if (all.length < 2) return null
   const isAny = OTHER.test(text) && readRequest(rules, text).colors.length === 0
   const strong = all.findLast(({ id }) => !isAny || id !== worn)!
-  const { id } = LIGHT.test(text) ? all[0]! : strong
+  const softer = all[Math.max(0, all.findIndex((one) => one.id === worn) - 1)]!
+  const { id } = SOFTER.test(text) && !OFF.test(text) ? softer : LIGHT.test(text) ? all[0]! : strong
   if (id === worn) return { looks: [], notes: [MADE_UP] }
   const title = OFF.test(text) ? 'No makeup' : 'New makeup'
   return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: id })
