@@ -63,7 +63,7 @@ export class Mind {
 
   async chances(text: string, choice: Choice): Promise<Chances> {
     const judge = await this.judgeOf(choice, isChinese(text))
-    const [sentence] = await this.read([text], choice.byWords)
+    const [sentence] = await this.read([text], choice.byWords || judge instanceof Net)
     return judge.chances(sentence)
   }
 
@@ -86,14 +86,14 @@ export class Mind {
         .filter((text) => text && isChinese(text) === inChinese)
         .map((text) => ({ option, text })),
     )
+    const Learner = said.length < MOST ? Judge : Net
     const sentences = await this.read(
       said.map(({ text }) => text),
-      byWords,
+      byWords || Learner === Net,
       true,
     )
     const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
     const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, Object.keys(options), said]))
-    const Learner = all.length < MOST ? Judge : Net
     const judge = new Learner(Object.keys(options), all, this.kept.get(key))
     if (key) this.kept.set(key, judge.learned)
     await this.kept.save()

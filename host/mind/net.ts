@@ -8,16 +8,17 @@ const HIDDEN = 128
 const ROUNDS = 4 // through all examples
 const BATCH = 64 // examples
 const RATE = 0.04
-/** How strongly the words of a sentence and its meaning come in. */
-const STRENGTH = Object.freeze({ words: 5, meaning: 6 })
+/** How strongly the words of a sentence come in. */
+const STRENGTH = 5
 /** What is left out by chance, so that nothing is learned by heart. */
-const LEFT_OUT = Object.freeze({ heard: 0.1, hidden: 0.2 })
+const LEFT_OUT = Object.freeze({ heard: 0.2, hidden: 0.2 })
 /** A trait that only one example has tells nothing of the next sentence. */
 const FEWEST = 2
 
 /**
- * Learns from many thousand examples which option a sentence is for: a network of two layers. It takes new sentences as
- * well as a `Judge` does, which would need the square of its examples in memory. The same examples always teach the same.
+ * Learns from many thousand examples which option a sentence is for: a network of two layers. Of so many it learns the
+ * meaning of words by itself: knowing that of whole sentences beforehand, as a `Judge` does, made it no better. The same
+ * examples always teach it the same.
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
@@ -34,10 +35,9 @@ export class Net {
   ) {
     this.wording = new Wording(examples.map(({ traits }) => traits))
     this.rows = new Map(this.wording.sharedBy(FEWEST).map((trait, row) => [trait, row]))
-    const inputs = this.rows.size + Math.max(...examples.map(({ meaning }) => meaning?.length ?? 0))
-    this.learned = learned ?? new Float32Array((inputs + options.length) * HIDDEN)
-    this.inner = this.learned.subarray(0, inputs * HIDDEN)
-    this.outer = this.learned.subarray(inputs * HIDDEN)
+    this.learned = learned ?? new Float32Array((this.rows.size + options.length) * HIDDEN)
+    this.inner = this.learned.subarray(0, this.rows.size * HIDDEN)
+    this.outer = this.learned.subarray(this.rows.size * HIDDEN)
     if (!learned) this.learn(examples)
   }
 
@@ -81,19 +81,11 @@ export class Net {
     }
   }
 
-  private inputsOf({ traits, meaning = new Float32Array() }: Sentence): Inputs {
-    const words = this.wording
-      .weighed(traits)
-      .flatMap(([trait, weight]) => (this.rows.has(trait) ? [[this.rows.get(trait)!, weight]] : []))
+  private inputsOf({ traits }: Sentence): Inputs {
+    const known = this.wording.weighed(traits).filter(([trait]) => this.rows.has(trait))
     return {
-      rows: Int32Array.from([
-        ...words.map(([row]) => row),
-        ...Array.from(meaning, (_, i) => this.rows.size + i),
-      ]),
-      amounts: Float32Array.from([
-        ...words.map(([, weight]) => weight * STRENGTH.words),
-        ...meaning.map((amount) => amount * STRENGTH.meaning),
-      ]),
+      rows: Int32Array.from(known, ([trait]) => this.rows.get(trait)!),
+      amounts: Float32Array.from(known, ([, weight]) => weight * STRENGTH),
     }
   }
 }
