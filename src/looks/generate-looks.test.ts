@@ -110,6 +110,8 @@ describe('what she puts on for an occasion', () => {
     ['a summer garden party', /dress.*, (?:strap-heels|sandals)$/],
     ['a funeral', /^Black v-neck dress/],
     ['brunch with friends', /denim chain-belt jeans/],
+    ['a beach dress', /^(?!.*(?:coat|black)).*dress.*, sandals$/],
+    ['dress like a cowgirl', /denim chain-belt jeans, chain-heels$/],
     ['christmas dinner', /^(?:Red|Green) v-neck dress .*, strap-heels$/],
   ])('%s', (prompt, title) => {
     for (const answer of answers(prompt)) expect(answer).toMatch(title)
@@ -141,6 +143,10 @@ test.each([
   ['new hair and a blue dress', []],
   [
     'futuristic',
+    ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
+  ],
+  [
+    'dress for a run in the park',
     ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
   ],
   ['a dress for a redhead', []],

@@ -146,8 +146,11 @@ function tiers(
   const gaps = answers.map(({ pieces }) => gapTo(pieces, request))
   const asked = gaps.filter((_, i) => answers[i]!.asked)
   const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
-  const offSeason = outOfSeason(request, looks)
-  const misplaced = outOfPlace(request, looks)
+  // For "a beach dress" a dress is compared with other dresses: beside a bikini it is as unsuited as a coat.
+  const dressed = looks.filter((look) => wish.wanted.every(({ ids }) => wearsAny(look, ids)))
+  const rivals = dressed.length > 0 ? dressed : looks
+  const offSeason = outOfSeason(request, rivals)
+  const misplaced = outOfPlace(request, rivals)
   const wanted = wish.wanted.flatMap(({ ids }) => ids)
   const cold = names(request, 'winter', 'cozy')
   const covered = (look: ComposedLook) => !cold && wearsAny(look, wanted) && isHidden(look, wanted)

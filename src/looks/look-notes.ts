@@ -2,8 +2,9 @@ import { type Composing, type HairComposing, wantedHair } from './compose-looks'
 import { shortLabel } from './describe-look'
 import { garmentSets } from './garment-sets'
 import { type NamedKind, withoutArticle } from './garment-wishes'
-import { WEIGHT } from './harmony'
+import { isMain, WEIGHT } from './harmony'
 import type { JudgedLook } from './judge-looks'
+import { names } from './look-request'
 import type { LookRules } from './look-rules'
 import { comesIn } from './worn-garments'
 
@@ -102,7 +103,12 @@ const listed = (words: readonly string[]) =>
   words.length > 1 ? `${words.slice(0, -1).join(', ')} and ${words.at(-1)}` : (words[0] ?? '')
 
 function poorFit({ rules, request }: Composing, looks: readonly JudgedLook[]): string[] {
-  if (request.tags.size === 0 || looks.length === 0 || looks.some(({ fit }) => fit >= POOR_FIT)) return []
+  // She can run in jeans, but they aren't made for it.
+  const isMadeFor = ({ garments }: JudgedLook) =>
+    !names(request, 'sport') ||
+    garments.every((garment) => !isMain(garment) || garment.tags.includes('sport'))
+  const suits = (look: JudgedLook) => look.fit >= POOR_FIT && isMadeFor(look)
+  if (request.tags.size === 0 || looks.length === 0 || looks.some(suits)) return []
   const [he] = pronounsOf(rules)
   return [
     `Nothing in ${rules.name}'s wardrobe is really made for that, so these are the closest looks ${he} has.`,

@@ -12,6 +12,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   [/christmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   ['sport', ['black', 'white']],
+  ['western', ['blue', 'brown', 'white']],
   ['edgy', ['black']],
   ['beach', ['pink', 'blue', 'white']],
   ['summer', ['white', 'green', 'pink', 'red']],
@@ -32,10 +33,14 @@ export const coloursFor = (text: string, tags: ReadonlySet<string>): readonly st
     typeof occasion === 'string' ? tags.has(occasion) : occasion.test(text),
   )?.[1] ?? []
 
+/** Beside the clothes: nobody goes to the beach in an ivory dress and black sneakers. */
+const SHOES = 0.3
+
 /** How much of a look has one of these colours, 0 to 1. */
 export function shareIn(pieces: readonly ColourPiece[], families: readonly string[]): number {
-  const weigh = (some: readonly ColourPiece[]) => some.reduce((sum, { part }) => sum + weightOf(part), 0)
-  const main = pieces.filter(isMain)
-  const suited = main.filter(({ hex }) => families.some((family) => inFamily(hex, family)))
-  return main.length > 0 ? weigh(suited) / weigh(main) : 0
+  const weigh = (some: readonly ColourPiece[]) =>
+    some.reduce((sum, piece) => sum + (isMain(piece) ? weightOf(piece.part) : SHOES), 0)
+  const seen = pieces.filter((piece) => isMain(piece) || piece.part === 'feet')
+  const suited = seen.filter(({ hex }) => families.some((family) => inFamily(hex, family)))
+  return seen.length > 0 ? weigh(suited) / weigh(seen) : 0
 }

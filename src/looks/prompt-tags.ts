@@ -43,6 +43,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|酷|街头/i,
+  western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
 

@@ -45,7 +45,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Top_Ac_Tshtt'],
       colors: ['top'],
       original: '#76a9a1',
-      tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport'],
+      tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport', 'western'],
       material: 'cotton',
       masks: [['casual', SKIN, [1, 2]]],
     },
@@ -81,7 +81,7 @@ export const SARAH: Wardrobe = {
       colors: ['pants'],
       original: '#6a7ea1',
       warmth: 2,
-      tags: ['street', 'work', 'casual', 'edgy', 'autumn', 'city'],
+      tags: ['street', 'work', 'casual', 'edgy', 'autumn', 'city', 'western'],
       material: 'twill',
       masks: [['casual', SKIN, [0]]],
     },
@@ -127,7 +127,7 @@ export const SARAH: Wardrobe = {
       colors: ['sandals'],
       original: '#f3f0ea',
       warmth: 0,
-      tags: ['casual', 'sport', 'weekend', 'summer', 'holiday'],
+      tags: ['casual', 'sport', 'weekend', 'summer', 'holiday', 'beach'],
     },
     {
       id: 'strap-heels',
@@ -147,7 +147,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Fot_Ac_Chnhl'],
       colors: ['boots'],
       original: '#4b3a32',
-      tags: ['edgy', 'street', 'night', 'city', 'autumn', 'winter'],
+      tags: ['edgy', 'street', 'night', 'city', 'autumn', 'winter', 'western'],
       // Her jeans are tucked into them.
       masks: [
         ['tactical', FEET, 'all'],
