@@ -110,6 +110,8 @@ describe('what she puts on for an occasion', () => {
     ['a summer garden party', /dress.*, (?:strap-heels|sandals)$/],
     ['a funeral', /^Black v-neck dress/],
     ['brunch with friends', /denim chain-belt jeans/],
+    ["something light, it's warm outside", /^(?!.*coat)/],
+    ["something nice, but make sure it's warm", /coat/],
     ['a beach dress', /^(?!.*(?:coat|black)).*dress.*, sandals$/],
     ['dress like a cowgirl', /denim chain-belt jeans, chain-heels$/],
     ['christmas dinner', /^(?:Red|Green) v-neck dress .*, strap-heels$/],

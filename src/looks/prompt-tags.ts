@@ -21,6 +21,10 @@ const LENGTH = 200 // characters
 export const HOME =
   /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|pyjama|pajama|\bpj'?s\b|nightie|movie night|沙发|在家|睡/i
 
+/** Of the weather, not of clothes: "make sure it's warm" asks for a coat. */
+const WARM_DAY =
+  /(?<!\b(?:sure|as|so|if|that) )\b(?:it'?s|it is|i'?m|i am|too)(?: (?:so|too|very|really|quite|pretty|getting))* warm\b(?! enough)|\bwarm (?:out(?:side)?|today|(?:summer )?(?:day|weather|evening|night))\b/i
+
 /**
  * Words match anywhere, also inside longer ones, so that "partying" and "snowy" are read. Those that would be
  * found in the middle of a common garment or colour stand as whole words: "ski" is in "skirt", "tan" in "tank top".
@@ -99,6 +103,10 @@ export function promptTags(prompt: unknown): PromptReading {
   if (HOME.test(text)) {
     for (const outdoors of ['cozy', 'winter', 'evening']) tags.delete(outdoors)
     tags.add('casual')
+  }
+  if (WARM_DAY.test(text)) {
+    tags.delete('cozy')
+    tags.add('summer')
   }
   if (tags.has('evening') && /christmas|圣诞/i.test(text)) tags.delete('winter')
   return {
