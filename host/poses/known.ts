@@ -125,11 +125,20 @@ const GISTS: ReadonlyMap<string, string> = (() => {
   return new Map([...all].flatMap(([key, ids]) => (mostOf(ids) ? [[key, mostOf(ids)!]] : [])))
 })()
 
+/** What a likeness is made as: "the thinker statue" is the thinker. */
+const MADE_AS = / (?:statue|sculpture|painting)$/
+const POSES: ReadonlyMap<string, string> = new Map(
+  [...ENTRIES].flatMap(([id, { said, kind }]) =>
+    kind === 'pose' ? said.map((line) => [bare(line), id]) : [],
+  ),
+)
+
 /** The pose, or the part of one, that words come nearest to. Null for no pose at all. */
 export async function knownBy(words: string): Promise<Known | null> {
   const mind = await Mind.open()
   const said = bare(words)
-  const same = GISTS.get(gist(words))
+  const made = MADE_AS.test(said) ? POSES.get(bare(said.replace(MADE_AS, ''))) : undefined
+  const same = made ?? GISTS.get(gist(words))
   const [id, chance] = same ? [same, 1] : likeliest(await mind.chances(said, CHOICE))
   const entry = ENTRIES.get(id)
   if (!entry) return null

@@ -16,7 +16,7 @@ const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
 const PAIR =
-  /\b(?:both|hands|arms|fists|palms|fingers|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|ankles|heels|shins|legs|hips|lap)\b/
+  /\b(?:both|hands|arms|fists|palms|fingers|fingertips|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|ankles|heels|shins|legs|hips|lap)\b/
 /** "Two thumbs up", but not the two of a pose that is the second of its name. */
 const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
 const ARM = /_(?:hand|elbow|finger)$/
@@ -93,7 +93,16 @@ function areAlike({ left, right }: PosePart['sides']): boolean {
 const otherSide = (place: string): string => place.replace(/^(left|right)/, (side) => OTHER[side as Side])
 
 /** The same with her left and right exchanged. */
-export function mirrored({ body, spine, head, sides, support, contacts = [], ...part }: PosePart): PosePart {
+export function mirrored({
+  body,
+  spine,
+  head,
+  sides,
+  support,
+  looksAt,
+  contacts = [],
+  ...part
+}: PosePart): PosePart {
   const turned = <Angles extends object>(angles: Angles | undefined, names: readonly string[]) =>
     angles &&
     (Object.fromEntries(
@@ -103,6 +112,7 @@ export function mirrored({ body, spine, head, sides, support, contacts = [], ...
     ...part,
     isMirrored: !part.isMirrored,
     ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as Side]) }),
+    ...(looksAt && { looksAt: OTHER[looksAt] }),
     body: turned(body, ['turn', 'tilt']),
     spine: turned(spine, ['side', 'twist']),
     head: turned(head, ['tilt', 'turn']),

@@ -20,6 +20,8 @@ it.each([
   ['warrior one', 'Warrior one'],
   ['be shy, like someone just paid you a compliment', 'Shy'],
   ['bow like a butler', 'A bow'],
+  ['pose like the thinker statue', 'The Thinker'],
+  ['a greek statue', 'Greek statue'],
 ])('knows "%s" by name', async (words, name) => {
   expect((await writes(words)).name).toBe(name)
 })
@@ -55,6 +57,27 @@ it('means her own left and right, for every limb and for what it touches', async
     const both = await writes(`sit on a chair with your hands on your ${side} knee`)
     expect(both.contacts?.map(({ on }) => on)).toEqual([`${side}_knee`, `${side}_knee`])
   }
+})
+
+it('turns her face to the hand that she is told to look at, wherever it is', async () => {
+  const arms = 'right arm straight out to the side, left arm straight up'
+  const { head: aside } = await writes(`${arms}, look at your right hand`)
+  expect(aside!.turn).toBeLessThan(-55)
+  expect(Math.abs(aside!.nod!)).toBeLessThan(25)
+  const { head: up } = await writes(`${arms}, look at your left hand`)
+  expect(up!.turn).toBeGreaterThan(20)
+  expect(up!.nod).toBeLessThan(-25)
+})
+
+it('lowers her chin in a pose that goes by a name', async () => {
+  expect((await writes('sit on the floor hugging your knees, chin down')).head!.nod).toBeGreaterThan(20)
+})
+
+it('covers her eyes with as many hands as she is told', async () => {
+  const covering = async (words: string) => (await writes(words)).contacts?.map(({ part }) => part)
+  expect(await covering('cover your eyes with your left hand')).toEqual(['left_hand'])
+  for (const words of ['cover your eyes with both hands', 'hands over your eyes'])
+    expect(await covering(words)).toEqual(['left_hand', 'right_hand'])
 })
 
 it('lays what is described over the pose that is named', async () => {

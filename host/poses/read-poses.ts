@@ -18,6 +18,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly isFeeling?: true
   /** Her eyes are on the viewer, however she is turned. */
   readonly looksHere?: true
+  /** Her face is towards this hand, wherever her arm points. */
+  readonly looksAt?: 'left' | 'right'
   /** So far she turns to her left for it to be seen, unless she is turned already (degrees). */
   readonly aside?: number
   readonly only?: Only
@@ -105,7 +107,7 @@ function readLine(line: string): PosePart {
     case 'feeling':
       return { sides, face: value, isFeeling: true }
     case 'looks':
-      return { sides, looksHere: true }
+      return { sides, ...(value === 'hand' ? { looksAt: 'right' } : { looksHere: true }) }
     case 'only': {
       const only = ONLY.find((one) => one === value)
       if (!only) break

@@ -2,7 +2,7 @@ import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
 import { armIn, OF_ARM, SIDES } from './fit-part'
 import { laidOver } from './lay-over'
-import { pointing } from './point-arms'
+import { pointing, wayOf } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
 
 type Side = (typeof SIDES)[number]
@@ -12,6 +12,11 @@ const THIGHS_UP = 80 // degrees
 const ON_CHAIR = { least: 50, most: 110 }
 const HEAD_BACK = -15
 const NECK = { turn: 66, up: -40, down: 10 } // degrees
+const LOOKS_DOWN = 32 // degrees
+const DEG = Math.PI / 180
+/** From a shoulder to its hand, and to her eyes (metres). */
+const ARM = 0.55
+const EYES = { above: 0.22, inside: 0.16 }
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -50,7 +55,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
     ...(face && { face }),
     body,
     spine,
-    head: pose.looksHere ? facing({ body, spine }) : head,
+    head: pose.looksHere ? facing({ body, spine }) : pose.looksAt ? towardsHand(pose, pose.looksAt) : head,
     ...sides,
     contacts: contacts.map((touch) =>
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
@@ -121,6 +126,21 @@ function laidDown(
     ] as const
     return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
   })
+}
+
+/** Her head with its face towards a hand. Of a bent arm that is down and to its side, as the words for it are written. */
+function towardsHand({ head, sides }: PosePart, side: Side): WrittenPoseSpec['head'] {
+  const arm = sides[side]
+  if ((arm.elbow ?? 0) > FOLDED) return head
+  const [forward, up, out] = wayOf(arm)
+  const [ahead, above, aside] = [ARM * forward, ARM * up - EYES.above, ARM * out + EYES.inside]
+  const turn = Math.atan2(aside, Math.max(0, ahead)) / DEG
+  const nod = -Math.atan2(above, Math.hypot(ahead, aside)) / DEG
+  return {
+    ...head,
+    turn: Math.min(turn, NECK.turn) * (side === 'left' ? 1 : -1),
+    nod: clamp(nod, NECK.up, LOOKS_DOWN),
+  }
 }
 
 /** Her head with its face towards the viewer, as far as her neck turns (degrees). */
