@@ -11,7 +11,8 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   [/funeral|mourning|葬礼/i, ['black']],
   [/christmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
-  ['sport', ['black', 'white']],
+  // On black jeans a gold chain looks like a night out.
+  ['sport', ['blue', 'white']],
   ['western', ['blue', 'brown', 'white']],
   ['edgy', ['black']],
   ['beach', ['pink', 'blue', 'white']],
