@@ -85,6 +85,7 @@ const SURE = 0.5
 const FIRM = 0.6
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const SAYING = /^news (?:saying|away)$/
+const GRIEF = /^(?:grief|crisis)\b/
 export const OF_CLOTHES = /^(?:look|restyle)$/
 const NAMES_ONLY = /^(?:look|restyle|pick|other|earlier)$/
 const ORDERS =
@@ -138,9 +139,11 @@ export async function hear(line: string): Promise<Heard> {
   const orders = inTurn(joined(isOrder ? [whole as Order] : wishes, line))
   // "We're off to the beach, get changed" tells for what.
   const isWhole = orders.length === 1 && /^(?:look|again)$/.test(orders[0].tool) && asks.length === 0
+  // "We used to dance in the kitchen, my wife and I. She passed in March" is no happy story.
+  const told = pieces.find((piece) => GRIEF.test(piece.topic) && piece.chance > SURE) ?? whole
   return {
     orders: isWhole ? [{ ...orders[0], line }] : orders,
-    asks: orders.length + asks.length > 0 ? asks : [whole],
+    asks: orders.length + asks.length > 0 ? asks : [told],
   }
 }
 
