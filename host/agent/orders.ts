@@ -63,7 +63,7 @@ const SENTENCES = /(?<=[.!?;。！？；])\s*/
 const MARKS = /[,;.!?]+(?: |$)|[，。！？；]/
 /** What may part two wishes within a clause, or only two things that somebody tells of: not "up and down". */
 const AND =
-  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| but| while| \+) | (?=with (?:an?|your) (?:\w+ )?(?:face|tongue|smile|grin|wink|frown)\b) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
+  /(?:,? and then|,? and(?! (?:down|up|right|forth|round|out|on|over|again)\b)|,? then| but| while| [+&]) | (?=with (?:an?|your) (?:\w+ )?(?:face|tongue|smile|grin|wink|frown)\b) | (?=(?:after|before) you\b)| (?=(?:in|wearing) (?:an?|your|some) )|(?=[给跟]我[讲说]|陪我聊)/i
 
 /** "Clap for me, but put a dress on first", "before you dance, put on a skirt". "Dance in a red dress": she dresses first. */
 const FIRST = /^(?:after you|in|wearing)\b|(?<!\b(?:the|at|your) )\bfirst[.!?]*$|^(?:但是?|不过)?先/i
