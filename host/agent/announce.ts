@@ -46,6 +46,6 @@ export function announce(line: string): string {
 
 /** "Sitting", "waving", "lying". */
 function ongoing(verb: string): string {
-  if (/^[^aeiou]*[aeiou][bglmnpt]$/.test(verb)) return `${verb}${verb.at(-1)}ing`
+  if (/^[^aeiou]*[aeiou][bdglmnpt]$/.test(verb)) return `${verb}${verb.at(-1)}ing`
   return `${verb.replace(/ie$/, 'y').replace(/([^e])e$/, '$1')}ing`
 }
