@@ -89,13 +89,14 @@ const told: readonly Entry[] = [
   ...readPoses('known-poses.txt').map((pose) => ({ ...pose, kind: 'pose' as const })),
   ...readPoses('parts.txt').map((part) => ({ ...part, kind: 'part' as const })),
 ]
+const asked = writtenIn('poses')
 const taken = new Set(told.flatMap(({ said }) => said.map(bare)))
 
 const ENTRIES: ReadonlyMap<string, Entry> = new Map(
   [
     ...POSE_LIBRARY.map(({ id, spec, description }) => ({
       name: spec.name ?? id,
-      said: [description, ...(writtenIn('poses')[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
+      said: [description, ...(asked[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
       part: {
         ...partOf(spec),
         ...(FEELINGS.includes(id) && { isFeeling: true as const }),

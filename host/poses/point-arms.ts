@@ -39,7 +39,7 @@ export function wayOf({ shoulder: { raise = 0, dir = 90 } = {} }: WrittenSide): 
 }
 
 /** How a shoulder points its arm that way. */
-export const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
+const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
   raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,
   // Above her shoulders no arm goes back.
   dir: Math.atan2(out, up > 0 ? Math.max(0, forward) : forward) / DEG,
