@@ -29,7 +29,11 @@ const LIES = /^lie_/
 /** What is asked for as a whole pose, and not as a sign to be given in hers. */
 const STANDS = /\bstand|\b(?:pose|act|look) (?:like|as)\b|^(?:be|pretend)\b/i
 
+/** A written pose with what was told of it. What comes of that, such as a bend to where her hands go, is found anew each time. */
+type ComposedSpec = WrittenPoseSpec & { readonly told?: PosePart }
+
 export interface PoseWish extends ComposeRequest {
+  readonly current?: ComposedSpec
   /** The small changes to the pose she is in that the words mean, where they were understood as such. */
   readonly changes?: readonly PoseChange[]
 }
@@ -41,17 +45,21 @@ export interface PoseWish extends ComposeRequest {
  */
 export async function compose({ prompt, current, revise, changes }: PoseWish): Promise<ComposedPose> {
   if (revise) return answer(revised(revise.previous, revise.problems))
-  const before = current && partOf({ ...current, reply: 'Like this?' })
-  if (before && changes) return answer(written(current.name, changes.reduce(stepped, before)))
+  const before = current && {
+    ...(current.told ?? partOf(current)),
+    support: current.support,
+    reply: undefined,
+  }
+  if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
   const told = await poseIn(prompt)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
-    return answer(written(current.name, mirrored(before)))
+    return answer(writtenOf(current.name, mirrored(before)))
   }
   const stays = before && staysIn(before, told, prompt)
   const pose = stays ? laidOver(before, told.name ? signOf(told.part) : onHer(told.part, before)) : told.part
-  return answer(written(told.name ?? titleOf(prompt), pose))
+  return answer(writtenOf(told.name ?? titleOf(prompt), pose))
 }
 
 /** How she is when a line is told. */
@@ -152,6 +160,8 @@ function farther(part: PosePart, before: PosePart): PosePart {
     head: more(head, before.head),
   }
 }
+
+const writtenOf = (name: string, told: PosePart): ComposedSpec => ({ ...written(name, told), told })
 
 const answer = (raw: WrittenPoseSpec): ComposedPose => ({
   ok: true,

@@ -1,49 +1,62 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 
-const OTHER =
+const LIMB = /\b(?:(?:left|right|both|other|one) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?)\b/g
+/** "The other one too": the line before, on her other side. */
+const AGAIN =
   /^(?:(?:and|now|then|do|to|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
-const THAT = /\b(?:that|this) (hand|arm|foot|leg|knee)\b/
 const BOTH = /^(?:(?:and|now|do|it) )*with both (?:hands|arms)$/
-const ONE = /\b(?:the |your )?(other|left|right) one\b/
-const IT =
-  /^((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax|hug|hold|cross|uncross|stretch|spread|open|grab) )(it|them)\b/
-const LIMB = /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?|head|shoulder)\b/
 
-/** A line with what it takes from the one before it: "now the other one", "put it down". */
-export function inFull(line: string, last: string): string {
-  const [limb] = LIMB.exec(last) ?? []
-  const them = (_: string, verb: string, one: string) =>
-    `${verb}your ${one === 'it' ? limb : both(limb ?? '')}`
+/** What she has on either side, or what else may be left, right or other. */
+const NAMED =
+  '(?: (?:hand|arm|fist|finger|thumb|palm|wrist|elbow|forearm|shoulder|leg|foot|knee|thigh|shin|ankle|heel|toe|hip|ear|eye|cheek|temple|side|way|direction|now)s?| feet)\\b'
+/** A side of what was spoken of before: "raise your left arm, the right behind your back". Where to is none. */
+const ELLIPSIS = new RegExp(
+  `((?:^|[,;.] ?|\\b(?:and|with|while|but|take|drop|put|raise|lift|lower|move|bend|straighten|use) ))(?:your |the )?(left|right|other|one(?= (?:up|down|out|back|bent|straight|stretched|forward|behind|on|in|under|over)\\b))(?: one)?(?!${NAMED}| one\\b)`,
+  'g',
+)
+const THAT = /\b(?:that|this) (hand|arm|foot|leg|knee)\b/g
+/** "Look up at it", "take them down". */
+const IT =
+  /\b((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax|hug|hold|cross|uncross|stretch|spread|open|grab|at|on|with|behind|under|round) )(it|them)\b/g
+
+/** A line with what it takes from before it, in the line or in the last one: "now the other one", "put it down". */
+export function inFull(line: string, last = ''): string {
   const told = normalizeRequest(line)
-  const wish = limb ? told.replace(IT, them) : told
-  const same = limb && wish.replace(THAT, (words, kind) => (limb.endsWith(kind) ? `your ${limb}` : words))
-  if (same && same !== wish) return same
-  if (last && BOTH.test(wish)) return `${last} with both hands`
-  const [, side] = OTHER.exec(wish) ?? []
-  if (!last) return line
-  // Without a word on it she used her right one.
+  if (last && BOTH.test(told)) return `${last} with both hands`
+  const [, side] = AGAIN.exec(told) ?? []
   const [before] = /\b(?:left|right)\b/.exec(last) ?? []
-  if (side && before) return side === before ? last : last.replace(/\b(?:left|right)\b/g, otherSide)
-  if (!limb) return side ? `${last} with your ${side === 'right' ? side : 'left'} hand` : line
-  if (side) return side === 'right' ? last : last.replace(limb, `left ${limb}`)
-  // "Lower the other one"
-  const one = (_: string, side: string) =>
-    `your ${side === 'other' ? otherSide(before ?? 'right') : side} ${single(limb)}`
-  return wish === told && !ONE.test(wish) ? line : wish.replace(ONE, one)
+  // Without a word on it she used her right one.
+  if (last && side && before) return side === before ? last : last.replace(/\b(?:left|right)\b/g, otherSide)
+  const limbBefore = (at: number, text: string): string =>
+    [...`${last} ${text.slice(0, at)}`.matchAll(LIMB)].at(-1)?.[0] ?? ''
+  return told
+    .replace(ELLIPSIS, (_, verb: string, which: string, at: number, text: string) => {
+      const limb = single(limbBefore(at, text) || 'hand')
+      if (which === 'one') return `${verb}one ${limb}`
+      return `${verb}your ${which === 'other' && before ? otherSide(before) : which} ${limb}`
+    })
+    .replace(THAT, (that, kind: string, at: number, text: string) => {
+      const limb = limbBefore(at, text)
+      return limb.endsWith(kind) ? `your ${limb}` : that.replace(/^\w+/, 'your')
+    })
+    .replace(IT, (words, verb: string, one: string, at: number, text: string) => {
+      const limb = limbBefore(at, text)
+      return limb ? `${verb}your ${one === 'it' ? limb : both(limb)}` : words
+    })
 }
+
+const otherSide = (side: string): string => (side === 'left' ? 'right' : 'left')
 
 /** One of "both arms" or of "your feet". */
 const single = (limb: string): string =>
   limb
-    .replace(/^(?:left|right|both) /, '')
+    .replace(/^(?:left|right|both|other|one) /, '')
     .replace('feet', 'foot')
     .replace(/s$/, '')
-
-const otherSide = (side: string): string => (side === 'left' ? 'right' : 'left')
 
 /** Two that were moved one after the other are "them". */
 const both = (limb: string): string =>
   limb
-    .replace(/^(?:left|right|both) /, '')
+    .replace(/^(?:left|right|both|other|one) /, '')
     .replace(/^foot$/, 'feet')
     .replace(/^(?:hand|arm|elbow|leg|knee)$/, '$&s')

@@ -1,9 +1,9 @@
-import { readFileSync } from 'node:fs'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { likeliest, Mind } from '../mind/mind'
 import { type Examples, examplesOf, writtenIn } from '../mind/read-examples'
+import { Gists, type Told } from './gists'
 import { type PosePart, readPoses } from './read-poses'
 
 /** What words come nearest to: a pose that goes by a name, or how she holds one part of her. */
@@ -35,39 +35,6 @@ export const SIDE =
 const bare = (words: string): string => {
   const line = normalizeRequest(words)
   return line.replace(FRAME, '').replace(KIND, '').replace(SIDE, '') || line
-}
-
-const SAME: ReadonlyMap<string, string> = new Map(
-  readFileSync(new URL('same-words.txt', import.meta.url), 'utf8')
-    .split('\n')
-    .slice(3)
-    .flatMap((line) => {
-      const [meant, ...others] = line.split(' ')
-      return [meant, ...others].map((word) => [stem(word), meant] as const)
-    }),
-)
-/** So many of the phrases with one gist, at least. */
-const MOST = 0.7
-const LIMB = /\b(?:hand|arm|elbow|fist|finger|leg|foot|knee|heel|toe|head|chin|eye)\b/
-
-/** A word without its ending. */
-function stem(word: string): string {
-  return word
-    .replace(/^feet$/, 'foot')
-    .replace(/(?<=\w{2})s$/, '')
-    .replace(/(?<=\w{3})(?:ed|ing|e)$/, '')
-}
-
-/**
- * What a line tells of her limbs, whichever words it takes: "place both your hands on the ground" is "hands on the
- * floor". Empty for one that tells of none.
- */
-function gist(words: string): string {
-  const told = bare(words)
-    .split(' ')
-    .map((word) => SAME.get(stem(word)) ?? stem(word))
-  const kept = [...new Set(told)].filter((word) => word !== '-').sort()
-  return kept.length > 1 && kept.some((word) => LIMB.test(word)) ? kept.join(' ') : ''
 }
 
 /** Those of the library that show a feeling. */
@@ -115,16 +82,10 @@ const CHOICE: { readonly options: Record<string, string>; readonly examples: Exa
   },
 }
 
-/** Which one is meant by a gist: the one that most of its phrases belong to, if there is one. */
-const GISTS: ReadonlyMap<string, string> = (() => {
-  const all = new Map<string, string[]>()
-  for (const [id, { said }] of ENTRIES) {
-    for (const key of said.map(gist)) if (key) all.set(key, [...(all.get(key) ?? []), id])
-  }
-  const mostOf = (ids: readonly string[]) =>
-    ids.find((id) => ids.filter((other) => other === id).length > MOST * ids.length)
-  return new Map([...all].flatMap(([key, ids]) => (mostOf(ids) ? [[key, mostOf(ids)!]] : [])))
-})()
+const GISTS = new Gists(
+  // Of as many phrases for a part and for a pose the part is meant.
+  [...ENTRIES.values()].reverse().flatMap((entry) => entry.said.map((line) => [bare(line), entry] as const)),
+)
 
 /** What a likeness is made as: "the thinker statue" is the thinker. */
 const MADE_AS = / (?:statue|sculpture|painting)$/
@@ -139,13 +100,16 @@ export async function knownBy(words: string): Promise<Known | null> {
   const mind = await Mind.open()
   const said = bare(words)
   const made = MADE_AS.test(said) ? POSES.get(bare(said.replace(MADE_AS, ''))) : undefined
-  const same = made ?? GISTS.get(gist(words))
-  const [id, chance] = same ? [same, 1] : likeliest(await mind.chances(said, CHOICE))
+  const [id, chance] = made ? [made, 1] : likeliest(await mind.chances(said, CHOICE))
   const entry = ENTRIES.get(id)
   if (!entry) return null
   const { name, part, kind } = entry
-  return { name, part, kind, chance, isSaid: Boolean(same) || CHOICE.examples[id].includes(said) }
+  return { name, part, kind, chance, isSaid: Boolean(made) || CHOICE.examples[id].includes(said) }
 }
+
+/** What a line tells, part by part. */
+export const toldIn = (line: string): readonly Told<Pick<Known, 'name' | 'part' | 'kind'>>[] =>
+  GISTS.read(line)
 
 /** A written pose as one that others can be laid over. */
 export function partOf({ mode, name, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {

@@ -11,7 +11,7 @@ const UP = 40
 const BESIDE = 5 // degrees
 
 /** Where a hand only gets on a seat or on the floor. */
-const LOW = /thigh|knee|shin|foot|floor/
+const LOW = /thigh|knee|shin|foot|toes|floor/
 
 /** How a pose of hers looks as a whole. */
 type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
@@ -30,13 +30,21 @@ export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => 
 export const tellsBody = (part: PosePart): boolean =>
   movesArms(part) || movesLegs(part) || Boolean(part.support ?? part.body ?? part.spine)
 
+/** Bent by more, or with her hands as low, she isn't upright (degrees). */
+const DOWN = 40
+const isDown = ({ body, spine, contacts = [] }: PosePart): boolean =>
+  (body?.lean ?? 0) + (spine?.bend ?? 0) > DOWN ||
+  contacts.some(({ part, on }) => OF_ARM.test(part) && LOW.test(on))
+
 /** One part laid over another. An arm or a leg that it tells of is all its own, and lets go of what it touched. */
 export function laidOver(under: PosePart, told: PosePart): PosePart {
   const over = fitted(under, told)
   // Whoever sits down or gets up doesn't keep the legs or the lean of the pose before.
-  const isElsewhere = over.support !== undefined && over.support !== (under.support ?? 'stand')
+  const { support = 'stand' } = under
+  const isElsewhere =
+    over.support !== undefined && (over.support !== support || (support === 'stand' && isDown(under)))
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
-  const base: PosePart = isElsewhere ? rest : under
+  const base: PosePart = gazing(isElsewhere ? rest : under, over)
   const letsGo = ({ part, on }: { readonly part: string; readonly on: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))
     if (!side) return isElsewhere
@@ -46,7 +54,9 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   }
   // An arm that lay on her lap hangs once she is up.
   const stayed = (side: (typeof SIDES)[number]): WrittenSide => {
-    const lies = contacts.some(({ part, on }) => part === `${side}_hand` && LOW.test(on))
+    const lies = contacts.some(
+      ({ part, on }) => part.startsWith(side) && /hand|finger/.test(part) && LOW.test(on),
+    )
     return isElsewhere && lies ? {} : under.sides[side]
   }
   const laid: PosePart = {
@@ -63,6 +73,16 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     },
   }
   return isElsewhere ? laid : onSameLegs(laid, under, movesLegs(over))
+}
+
+/** What is left of where she looked: told to look elsewhere she forgets it, and so she does when the hand that she looks at drops. */
+function gazing(under: PosePart, over: PosePart): PosePart {
+  const { looksAt, looksHere, ...blind } = under
+  const isTold = over.head ?? over.looksAt ?? over.looksHere
+  if (isTold) return looksAt || looksHere ? { ...blind, head: {} } : under
+  const { shoulder, elbow = 0 } = (looksAt && over.sides[looksAt]) || {}
+  const drops = shoulder && (shoulder.raise ?? 0) < HANGS && elbow < HANGS
+  return drops ? { ...blind, head: {} } : under
 }
 
 /** How far a hip folds (degrees). */

@@ -229,7 +229,6 @@ it.each([
   ['straighten your right arm', 'arm straight', 'right some'],
   ['tilt your head to the right', 'head tilted right', 'both some'],
   ['knees further apart', 'foot out', 'both some'],
-  ['put your foot down', 'foot flat', 'one some'],
   ['arch your back', 'torso up', 'both some'],
   ['bend your knees a bit', 'hips down', 'both little'],
   ['turn around', 'back to the viewer', 'both some'],

@@ -1,8 +1,9 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
 import { SIDES } from './fit-part'
-import { type Known, knownBy } from './known'
-import { laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
+import { inFull } from './follow-on'
+import { type Known, knownBy, toldIn } from './known'
+import { isWhole, laidOver, movesLegs, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
 import { pointing } from './point-arms'
 import type { PosePart } from './read-poses'
@@ -36,11 +37,7 @@ const UNDERSTOOD = 0.5
 const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
 /** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
-const MANNER = /(?<!\b(?:pose|look|act|stand)),? (?:like|as if|as though|as an?|because|without)\b.*$/i
-
-/** Between what is said of one part of her and of the next. "With your left hand" belongs to what it does. */
-const NEXT =
-  /([,;.]|(?=\bon (?:your )?tip ?toes?\b)|\b(?:and|while|but|then|as you|plus)\b|\bwith\b(?! (?:it|me|us|you)\b| (?:your |the |both |one )*(?:(?:left |right |other )?(?:hand|arm|finger|fingertip|palm|leg|foot|knee|fist)s?|left|right|other)(?:$|[,;.]| and\b)))/i
+const MANNER = /^(?:like|as if|as though|because|from|without)\b/
 
 /** "Your arms crossed on your chest, like a mummy": it tells better how than what was said before it. */
 const LIKENESS = /^like (?:an?|the) /
@@ -63,60 +60,44 @@ const UNKNOWN = { kind: 'part', name: '', part: { sides: NOTHING }, chance: 0, i
 
 /** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
 export async function poseIn(words: string): Promise<ToldPose | null> {
-  const line = words
-    .replace(/\bindex (?=fingers?\b)/gi, '')
-    .replace(/\b(left|right|other) one\b/gi, '$1 hand')
-    .replace(/\bone (arm|hand|leg|foot)\b(?=.*\b(?:each|either) side)/i, 'both $1s')
-    .replace(
-      /\byour (left|right) (?=(?:behind|on|at|under|over|up|down|out|across|against)\b)/gi,
-      'your $1 hand ',
-    )
-    .replace(/\bthat (?=knee|leg|foot|hand|arm)/gi, 'your ')
+  const line = inFull(words)
+    .replace(/\bone (arm|hand|leg|foot)\b(?=.*\b(?:each|either) side)/, 'both $1s')
     // The second one is the other one.
-    .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/i, '$1left $2')
-    .replace(/\b((?:left |right )?(?:knee|leg|thigh|chest|head))\b(.*\bon )it\b/i, '$1$2your $1')
+    .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
   const whole = await knownBy(line)
   if (whole?.isSaid) return joined([{ ...whole, words: line }])
-  const pieces = await piecesIn(line.split(NEXT))
-  const [want, chance] = likeliest(await wantsOf(line))
-  if (chance > CHANCE.other && NO_POSE.test(want) && !pieces.every(({ isSaid }) => isSaid)) return null
-  // "Put your hands up like a tiger"
-  const [manner = ''] = MANNER.exec(line) ?? []
-  const likeness = LIKENESS.test(manner.trim()) ? await knownBy(manner) : null
-  if (likeness?.isSaid && likeness.kind === 'pose') return joined([{ ...likeness, words: line }])
-  const named = await knownBy(line.replace(MANNER, ''))
-  const isNamed = whole?.kind === 'pose' && whole.chance > CHANCE.whole
-  if (!isNamed && named?.isSaid && named.kind === 'pose') return joined([{ ...named, words: line }])
+  const pieces = await piecesIn(line)
   const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
-  const sure = known.filter(({ chance }) => chance > CHANCE.sure)
-  // Of a pose that all words together name, some alone may seem to say something else.
-  if (whole && whole.chance > CHANCE.whole && sure.length < pieces.length) {
-    const isTold = isNamed ? sure.some(({ name }) => name === whole.name) : sure.length > 0
-    return joined(isTold ? sure : [{ ...whole, words: line }])
+  const isClear = known.length === pieces.length
+  if (!isClear || pieces.some(({ kind }) => kind === 'pose')) {
+    const [want, chance] = likeliest(await wantsOf(line))
+    if (chance > CHANCE.other && NO_POSE.test(want)) return null
   }
+  if (!isClear && whole && whole.chance > CHANCE.whole) return joined([{ ...whole, words: line }])
   if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) return joined(known)
-  if (whole && whole.chance > CHANCE.line) return joined([{ ...whole, words: line }])
-  return named && named.chance > CHANCE.named ? joined([{ ...named, words: line }]) : null
+  return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
 }
 
 const lettersOf = (pieces: readonly Piece[]): number =>
   pieces.reduce((sum, { words }) => sum + words.length, 0)
 
-/** What a line says one after the other: as much of it at once as is known to mean one thing. */
-async function piecesIn(parts: readonly string[]): Promise<readonly Piece[]> {
-  if (parts.length === 0) return []
-  if (!/\p{L}/u.test(parts[0])) return piecesIn(parts.slice(2))
-  for (let end = parts.length; end > 2; end -= 2) {
-    const words = parts.slice(0, end).join('').trim()
-    const known = await knownBy(words)
-    if (known?.isSaid) return [{ ...known, words }, ...(await piecesIn(parts.slice(end + 1)))]
-  }
-  const words = parts[0].trim()
-  const [whole, plain] = [await knownBy(words), await knownBy(words.replace(MANNER, ''))]
-  const isWhole =
-    whole && (whole.isSaid || whole.chance > CHANCE.whole || whole.chance >= (plain?.chance ?? 0))
-  const known = isWhole ? whole : plain
-  return [{ ...(known ?? UNKNOWN), words }, ...(await piecesIn(parts.slice(2)))]
+/** What a line says one after the other. The mind hears what no phrase is known for. */
+async function piecesIn(line: string): Promise<readonly Piece[]> {
+  let isNamed = false
+  let isManner = false
+  const pieces = toldIn(line)
+    .filter(({ words, of, goesOn }, i) => {
+      // Of what has its name, or is described already, the rest only tells how, or why.
+      isManner = (isManner && goesOn) || (MANNER.test(words) && (isNamed || i > 1))
+      if (isManner || (isNamed && of?.kind !== 'part' && goesOn)) return false
+      isNamed ||= of?.kind === 'pose'
+      return true
+    })
+    .map(async ({ words, of }): Promise<Piece> => {
+      const known = of ? { ...of, chance: 1, isSaid: true } : await knownBy(words)
+      return { ...(known ?? UNKNOWN), words }
+    })
+  return Promise.all(pieces)
 }
 
 /** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
@@ -129,8 +110,8 @@ function explains(piece: Piece, other: Piece): boolean {
       restsLike(piece, other.part) ||
       touchesLike(piece.part, other.part)
     )
-  if (piece.isSaid || !other.isSaid) return false
-  return [movesArms, movesLegs].some((moves) => moves(piece.part) && moves(other.part))
+  // Of two poses for all of her the first one is meant.
+  return isWhole(piece.part) && isWhole(other.part)
 }
 
 /** Whether arms are only told to be about where a pose has them: "a heart with your arms over your head". */
@@ -175,20 +156,14 @@ function besideSign(part: PosePart, { sides }: PosePart): PosePart {
 
 /** One pose of all that was told, each thing on the side that its words name. */
 function joined(all: readonly Piece[]): ToldPose {
-  const pieces = all.filter((piece) => !all.some((other) => explains(piece, other)))
+  const pieces = all.filter(
+    (piece, i) => !all.some((other, j) => (j < i || piece.kind === 'part') && explains(piece, other)),
+  )
   const isSeated = pieces.some(({ part: { support = 'stand' } }) => support !== 'stand')
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { kind, part } = piece
-    const words = piece.words
-      .toLowerCase()
-      .replace(
-        /\bother\b(?= (?:up|down|out|in|on|over|behind|to|at|forward|back|by|\w+ing)\b|\W*$)/,
-        'other hand',
-      )
-      .replace(/\bother\b/, side === 'left' ? 'right' : 'left')
-      .replace(/\b(?<=put |place |rest |lay )it\b/, side ? `your ${side} hand` : 'it')
-      .replace(/\bwith (?:your |the )?(?:left|right)(?=\W*$)/, '$& hand')
+    const words = piece.words.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
     side = SIDE.exec(words)?.[0] ?? (isOne(words) ? (part.named ?? 'right') : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =

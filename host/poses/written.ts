@@ -17,6 +17,8 @@ const DEG = Math.PI / 180
 /** From a shoulder to its hand, and to her eyes (metres). */
 const ARM = 0.55
 const EYES = { above: 0.22, inside: 0.16 }
+/** A hand as far off by the floor plan, or farther, is looked at squarely (metres). */
+const FAR = 0.4
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -134,8 +136,10 @@ function towardsHand({ head, sides }: PosePart, side: Side): WrittenPoseSpec['he
   if ((arm.elbow ?? 0) > FOLDED) return head
   const [forward, up, out] = wayOf(arm)
   const [ahead, above, aside] = [ARM * forward, ARM * up - EYES.above, ARM * out + EYES.inside]
-  const turn = Math.atan2(aside, Math.max(0, ahead)) / DEG
-  const nod = -Math.atan2(above, Math.hypot(ahead, aside)) / DEG
+  const away = Math.hypot(ahead, aside)
+  // To a hand above her she throws back her head rather than turn it.
+  const turn = (Math.min(1, away / FAR) * Math.atan2(aside, Math.max(0, ahead))) / DEG
+  const nod = -Math.atan2(above, away) / DEG
   return {
     ...head,
     turn: Math.min(turn, NECK.turn) * (side === 'left' ? 1 : -1),

@@ -46,6 +46,8 @@ const ARM = /^(upperArm|elbow|forearm)\b/
 /** A hand that she props herself on: flat, but for fingers that reach down as far as its palm. */
 export const PROPPED: FingerCurls = [0, 0.04, 0.04, 0.04, 0.03]
 const GROUND = /^(floor|seat)$/
+/** A hand that stands on its fingertips. */
+const ON_TIPS: FingerCurls = [0.25, 0.16, 0.12, 0.15, 0.2]
 
 /** The curls that a shape's name or five numbers stand for, or null for anything else. */
 export function fingerCurls(value: unknown): FingerCurls | null {
@@ -58,7 +60,8 @@ export function fingerCurls(value: unknown): FingerCurls | null {
 /** The curls of each hand that a pose gives a shape, or lays on her. */
 export function curlsOf({ fingers, contacts = [] }: Pick<PoseSpec, 'fingers' | 'contacts'>): HandCurls {
   const rests = (side: Side) => {
-    const on = contacts.find(({ part, gap }) => part === `hand.${side}` && !gap)?.on ?? ''
+    const { on = '', style } = contacts.find(({ part, gap }) => part === `hand.${side}` && !gap) ?? {}
+    if (style === 'tips') return ON_TIPS
     if (GROUND.test(on)) return PROPPED
     if (ARM.test(on)) return HOLDING
     return BROAD.test(on) ? RESTING : null

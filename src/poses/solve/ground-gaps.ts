@@ -8,6 +8,8 @@ const ROOM = {
   upperBack: 0.06,
   /** Nor need the ankle when she kneels on her shin. */
   ankle: 0.05,
+  /** On her fingertips the heel of her hand is up by at least this. */
+  onFingertips: 0.1,
 }
 
 /**
@@ -50,7 +52,8 @@ export function groundGaps(
         return 1
       }
       const { heel, tips } = posed.palm(hand)
-      out[0] = heel - height
+      out[0] =
+        contact.style === 'tips' ? Math.min(0, heel - height - ROOM.onFingertips * scale) : heel - height
       out[1] = tips - height
       return 2
     }

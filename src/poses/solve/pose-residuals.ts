@@ -156,7 +156,7 @@ export class PoseResiduals {
       posed.instep(side, way)
       this.add(firm * SLANT.sole * scale * way.dot(L))
       this.add(firm * SLANT.sole * scale * way.dot(F))
-    } else if (part === 'hand' && contact.style !== 'fist') {
+    } else if (part === 'hand' && !contact.style) {
       posed.spot(spot!, point, way)
       this.add(firm * SLANT.palm * scale * (posed.height(way) + 1))
     }

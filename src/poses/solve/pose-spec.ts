@@ -9,7 +9,7 @@ export interface PoseContact {
   readonly on: string
   /** How far it stays off a spot of her body (metres of a 1.7 m body). */
   readonly gap?: number
-  /** A foot's "toes", "heel" or "flat"; a hand's "fist". */
+  /** A foot's "toes", "heel" or "flat"; a hand's "fist" or "tips". */
   readonly style?: string
 }
 

@@ -63,6 +63,9 @@ function restingPairs(volumes: BodyVolumes, touches: readonly Touch[]): Set<stri
     add(own, aroundSpot(volumes, touch))
     // Arms folded over each other lie on one another whole.
     if (word === 'hand' && holdsOtherArm(touch)) add(['forearm.l', 'hand.l'], ['forearm.r', 'hand.r'])
+    // The fingertips of both hands on one spot meet there.
+    const meets = touches.some(({ contact }) => contact !== touch.contact && contact.on === touch.contact.on)
+    if (word === 'finger' && meets) add(['hand.l'], ['hand.r'])
   }
   return pairs
 }

@@ -127,9 +127,10 @@ function given<T extends object>(record: T): Partial<T> | undefined {
 }
 
 function contactOf({ part, on, gap_cm }: { part: string; on: string; gap_cm?: number }): PoseContact {
-  const heel = /^(left|right)_heel$/.exec(part)
-  const place = placeName(heel ? `${heel[1]}_foot` : part)
-  const contact = { part: place, on: placeName(on), ...(heel && { style: 'heel' }) }
+  const [, side, end] = /^(left|right)_(heel|finger)$/.exec(part) ?? []
+  const style = end === 'heel' ? 'heel' : end && on === 'floor' ? 'tips' : undefined
+  const place = style ? `${side}_${style === 'heel' ? 'foot' : 'hand'}` : part
+  const contact = { part: placeName(place), on: placeName(on), ...(style && { style }) }
   return gap_cm === undefined ? contact : { ...contact, gap: gap_cm / 100 }
 }
 

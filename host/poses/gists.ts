@@ -1,0 +1,151 @@
+import { readFileSync } from 'node:fs'
+
+/** A word of a line, as what it says of a pose. */
+interface Word {
+  readonly text: string
+  /** The word that stands for all that mean the same; empty for one that tells nothing. */
+  readonly means: string
+  /** How much parts it from the word before. */
+  readonly parted: number
+  /** It may only say which hand does it, or on which side: "point at me with your left hand", "look away to the left". */
+  readonly isAdded: boolean
+}
+
+/** What a run of words in a line tells; `of` is null for words that nobody knows. */
+export interface Told<Of> {
+  readonly words: string
+  readonly of: Of | null
+  /** It goes on with what was said before it, without as much as an "and". */
+  readonly goesOn: boolean
+}
+
+const SAME: ReadonlyMap<string, string> = new Map(
+  readFileSync(new URL('same-words.txt', import.meta.url), 'utf8')
+    .split('\n')
+    .slice(3)
+    .flatMap((line) => {
+      const [meant, ...others] = line.split(' ')
+      return [meant, ...others].map((word) => [word === meant ? word : stem(word), meant] as const)
+    }),
+)
+const NOTHING = '-'
+const LIGHT = '~'
+
+/** What she has on either side: before one of these, left and right say which; elsewhere they say where to. */
+const PAIRED =
+  /^(?:hand|arm|fist|finger|fingertip|thumb|palm|wrist|elbow|forearm|shoulder|leg|foot|feet|knee|thigh|shin|ankle|heel|toe|hip|ear|eye|cheek|temple|side)s?$/
+const MARK = /^[,;.:!?]$/
+const JOINT = /^(?:and|while|then|but)$/
+
+/** What it costs to read across a mark or an "and", to begin another part, and to leave out a word. */
+const COST = { mark: 3, joint: 2, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 2 }
+const LONGEST = 14 // words
+
+/** A word without its ending. */
+function stem(word: string): string {
+  return word
+    .replace(/^feet$/, 'foot')
+    .replace(/(?<=\w{2})s$/, '')
+    .replace(/(?<=\w{3})(?:ed|ing|e)$/, '')
+}
+
+function wordsOf(line: string): readonly Word[] {
+  const said = line.toLowerCase().match(/[\p{L}\p{N}'’]+|[,;.:!?]/gu) ?? []
+  return said.flatMap((text, i) => {
+    if (MARK.test(text)) return []
+    const isSide = /^(?:left|right|other)$/.test(text) && PAIRED.test(said[i + 1] ?? '')
+    const means = isSide ? NOTHING : (SAME.get(text) ?? SAME.get(stem(text)) ?? stem(text))
+    const joint = JOINT.test(text) ? COST.joint : text === 'with' ? COST.with : 0
+    const parted = MARK.test(said[i - 1] ?? '') ? COST.mark : joint
+    const isLast = !said[i + 1] || MARK.test(said[i + 1]) || JOINT.test(said[i + 1])
+    const isWith =
+      isLast && /^(?:hand|arm|finger)$/.test(means) && said.slice(Math.max(0, i - 3), i).includes('with')
+    return [{ text, means, parted, isAdded: isWith || /^(?:left|right)$/.test(text) }]
+  })
+}
+
+/** Palms have ways of their own to turn; anywhere else they go like hands. */
+const asHand = (word: Word): Word => (word.means === 'palm' ? { ...word, means: 'hand' } : word)
+
+const tells = ({ means }: Pick<Word, 'means'>): boolean => means !== NOTHING && means !== LIGHT
+
+/** What words tell, whichever they are and in whichever order: "place both your hands on the ground" is "floor hand". */
+function gistOf(words: readonly Word[]): string {
+  const told = [...new Set(words.map(({ means }) => means))]
+  const kept = told.filter((means) => tells({ means })).sort()
+  // "Arms out" and "squat" say something, and "arms" nothing.
+  return kept.length === 1 && words.length > 1 && told.includes(LIGHT)
+    ? `${kept[0]} ${LIGHT}`
+    : kept.join(' ')
+}
+
+/** Finds what is known in a line by the gists of phrases. */
+export class Gists<Of> {
+  private readonly known: ReadonlyMap<string, Of>
+  private readonly words = new Set<string>()
+
+  constructor(phrases: readonly (readonly [phrase: string, of: Of])[]) {
+    const all = new Map<string, Of[]>()
+    for (const [phrase, of] of phrases) {
+      const words = wordsOf(phrase)
+      for (const { means } of words) this.words.add(means)
+      const gist = gistOf(words)
+      const isOne = words.length === 1 && !PAIRED.test(words[0].text) && words[0].means !== 'look'
+      if (gist.includes(' ') || isOne) all.set(gist, [...(all.get(gist) ?? []), of])
+    }
+    const countIn = (ofs: readonly Of[]) => (of: Of) => ofs.filter((other) => other === of).length
+    this.known = new Map(
+      [...all].map(([gist, ofs]) => {
+        const times = countIn(ofs)
+        return [gist, ofs.reduce((most, next) => (times(next) > times(most) ? next : most))]
+      }),
+    )
+  }
+
+  private find(words: readonly Word[]): Of | undefined {
+    return this.known.get(gistOf(words))
+  }
+
+  /** The line part by part, with as few parts and as few words left out as can be. */
+  read(line: string): readonly Told<Of>[] {
+    const words = wordsOf(line)
+    const best: { readonly cost: number; readonly from: number; readonly of: Of | null }[] = [
+      { cost: 0, from: 0, of: null },
+    ]
+    for (let to = 1; to <= words.length; to++) {
+      const { means } = words[to - 1]
+      const left = tells(words[to - 1]) ? COST.word : means === LIGHT ? COST.light : 0
+      let least = { cost: best[to - 1].cost + left, from: to - 1, of: null as Of | null }
+      let across = 0
+      for (let from = to - 1; from >= Math.max(0, to - LONGEST); from--) {
+        const run = words.slice(from, to)
+        const known = run.filter(({ means }) => this.words.has(means))
+        const of =
+          this.find(known) ??
+          this.find(known.map(asHand)) ??
+          this.find(known.filter(({ isAdded }) => !isAdded))
+        const cost = best[from].cost + COST.part + across + COST.stranger * (run.length - known.length)
+        // "Your right" before "arm" belongs to it.
+        if (of && (cost < least.cost || (least.of === of && cost === least.cost))) least = { cost, from, of }
+        across += words[from].parted
+      }
+      best.push(least)
+    }
+    const told: Told<Of>[] = []
+    for (let to = words.length; to > 0; ) {
+      const { of } = best[to]
+      let { from } = best[to]
+      // What is left out between two parts belongs together.
+      while (!of && from > 0 && !best[from].of) from = best[from].from
+      const run = words.slice(from, to)
+      const own = { words: run.map(({ text }) => text).join(' '), of, goesOn: !run[0].parted }
+      const [next] = told
+      // "Sit" by itself says less than "sit like Buddha".
+      if (next?.goesOn && !next.of && run.filter(tells).length === 1)
+        told[0] = { ...own, words: `${own.words} ${next.words}`, of: null }
+      else if (of || run.some(tells)) told.unshift(own)
+      to = from
+    }
+    return told
+  }
+}
