@@ -59,7 +59,9 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   }
   const stays = before && staysIn(before, told, prompt)
   const pose = stays ? laidOver(before, told.name ? signOf(told.part) : onHer(told.part, before)) : told.part
-  return answer(writtenOf(told.name ?? titleOf(prompt), pose))
+  const { reply = 'Like this?' } = pose
+  const missed = told.missed.length > 0 ? ` I don’t know how to do “${told.missed.join('” and “')}”.` : ''
+  return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
 }
 
 /** How she is when a line is told. */

@@ -7,7 +7,7 @@ interface Word {
   readonly means: string
   /** How much parts it from the word before. */
   readonly parted: number
-  /** It may only say which hand does it, or on which side: "point at me with your left hand", "look away to the left". */
+  /** It may add nothing: "point at me with your left hand", "look away to the left", "hold your arm up". */
   readonly isAdded: boolean
 }
 
@@ -60,7 +60,7 @@ function wordsOf(line: string): readonly Word[] {
     const isLast = !said[i + 1] || MARK.test(said[i + 1]) || JOINT.test(said[i + 1])
     const isWith =
       isLast && /^(?:hand|arm|finger)$/.test(means) && said.slice(Math.max(0, i - 3), i).includes('with')
-    return [{ text, means, parted, isAdded: isWith || /^(?:left|right)$/.test(text) }]
+    return [{ text, means, parted, isAdded: isWith || /^(?:left|right|hold|holding)$/.test(text) }]
   })
 }
 
@@ -91,7 +91,7 @@ export class Gists<Of> {
       for (const { means } of words) this.words.add(means)
       const gist = gistOf(words)
       const isOne = words.length === 1 && !PAIRED.test(words[0].text) && words[0].means !== 'look'
-      if (gist.includes(' ') || isOne) all.set(gist, [...(all.get(gist) ?? []), of])
+      if (gist && (gist.includes(' ') || isOne)) all.set(gist, [...(all.get(gist) ?? []), of])
     }
     const countIn = (ofs: readonly Of[]) => (of: Of) => ofs.filter((other) => other === of).length
     this.known = new Map(

@@ -43,13 +43,14 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   const { support = 'stand' } = under
   const isElsewhere =
     over.support !== undefined && (over.support !== support || (support === 'stand' && isDown(under)))
+  const isUp = isElsewhere && !/^(?:crouch|kneel|sit)/.test(over.support ?? '')
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = gazing(isElsewhere ? rest : under, over)
   const letsGo = ({ part, on }: { readonly part: string; readonly on: string }) => {
     const side = SIDES.find((one) => part.startsWith(one))
     if (!side) return isElsewhere
     const { shoulder, hip } = over.sides[side]
-    const isGone = isElsewhere && LOW.test(on)
+    const isGone = isUp && LOW.test(on)
     return OF_ARM.test(part) ? isGone || shoulder !== undefined : isElsewhere || hip !== undefined
   }
   // An arm that lay on her lap hangs once she is up.
@@ -57,7 +58,7 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     const lies = contacts.some(
       ({ part, on }) => part.startsWith(side) && /hand|finger/.test(part) && LOW.test(on),
     )
-    return isElsewhere && lies ? {} : under.sides[side]
+    return isUp && lies ? {} : under.sides[side]
   }
   const laid: PosePart = {
     ...base,
@@ -77,9 +78,10 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
 
 /** What is left of where she looked: told to look elsewhere she forgets it, and so she does when the hand that she looks at drops. */
 function gazing(under: PosePart, over: PosePart): PosePart {
-  const { looksAt, looksHere, ...blind } = under
-  const isTold = over.head ?? over.looksAt ?? over.looksHere
-  if (isTold) return looksAt || looksHere ? { ...blind, head: {} } : under
+  const { looksAt, looksHere, looksAside, ...blind } = under
+  const isElsewhere = over.looksAt ?? over.looksHere ?? over.looksAside
+  if (isElsewhere || (over.head && (looksAt || looksHere)))
+    return { ...blind, head: { ...blind.head, turn: 0 } }
   const { shoulder, elbow = 0 } = (looksAt && over.sides[looksAt]) || {}
   const drops = shoulder && (shoulder.raise ?? 0) < HANGS && elbow < HANGS
   return drops ? { ...blind, head: {} } : under

@@ -16,7 +16,7 @@ const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
 const PAIR =
-  /\b(?:both|hands|arms|fists|palms|fingers|fingertips|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|ankles|heels|shins|legs|hips|lap)\b/
+  /\b(?:both|hug|hugging|wrap|hands|arms|fists|palms|fingers|fingertips|eyes|ears|cheeks|face|knees|thighs|shoulders|toes|feet|ankles|heels|shins|legs|hips|lap)\b/
 /** "Two thumbs up", but not the two of a pose that is the second of its name. */
 const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
 const ARM = /_(?:hand|elbow|finger)$/
@@ -28,7 +28,8 @@ export function withSide(part: PosePart, words: string): PosePart {
   if (BOTH.test(words) && sides.right.hand)
     return { ...part, sides: { left: { ...sides.left, ...sides.right }, right: sides.right } }
   const [, stood] = STOOD.exec(words) ?? []
-  const [, told] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
+  const [, limb] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
+  const told = limb ?? /\b(?:left|right)\b/.exec(words)?.[0]
   // The leg that she stands on isn't the one that does it.
   const side = (stood ? OTHER[stood as Side] : told) as Side | undefined
   const arm = LIMB.exec(words)?.[1] as Side | undefined
@@ -100,6 +101,7 @@ export function mirrored({
   sides,
   support,
   looksAt,
+  looksAside,
   contacts = [],
   ...part
 }: PosePart): PosePart {
@@ -113,6 +115,7 @@ export function mirrored({
     isMirrored: !part.isMirrored,
     ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as Side]) }),
     ...(looksAt && { looksAt: OTHER[looksAt] }),
+    ...(looksAside && { looksAside: -looksAside }),
     body: turned(body, ['turn', 'tilt']),
     spine: turned(spine, ['side', 'twist']),
     head: turned(head, ['tilt', 'turn']),

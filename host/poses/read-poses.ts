@@ -20,6 +20,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly looksHere?: true
   /** Her face is towards this hand, wherever her arm points. */
   readonly looksAt?: 'left' | 'right'
+  /** So far to her left of the viewer she looks, however she is turned there (degrees). */
+  readonly looksAside?: number
   /** So far she turns to her left for it to be seen, unless she is turned already (degrees). */
   readonly aside?: number
   readonly only?: Only
@@ -107,6 +109,7 @@ function readLine(line: string): PosePart {
     case 'feeling':
       return { sides, face: value, isFeeling: true }
     case 'looks':
+      if (Number(value)) return { sides, looksAside: Number(value) }
       return { sides, ...(value === 'hand' ? { looksAt: 'right' } : { looksHere: true }) }
     case 'only': {
       const only = ONLY.find((one) => one === value)

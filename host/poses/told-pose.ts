@@ -15,18 +15,16 @@ export interface ToldPose {
   readonly part: PosePart
   /** How many things were told of it. */
   readonly pieces: number
+  /** What else was said of her that nobody knows how to do. */
+  readonly missed: readonly string[]
 }
 
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
   line: 0.33,
   piece: 0.3,
-  /** A piece that is kept where the whole line is known. */
-  sure: 0.6,
   /** A whole line against its pieces. */
   whole: 0.9,
-  /** A line without its manner. */
-  named: 0.8,
   /** That it is about something else. */
   other: 0.8,
 })
@@ -49,7 +47,7 @@ const ALIKE = 50
 const SIGNS = 60
 
 const SIDE = /\b(?:left|right)\b/i
-const LIMBS = /\b(?:hand|arm|fist|finger|leg|foot|feet|knee)s?\b/
+const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back)s?\b/
 
 interface Piece extends Known {
   readonly words: string
@@ -74,7 +72,10 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
     if (chance > CHANCE.other && NO_POSE.test(want)) return null
   }
   if (!isClear && whole && whole.chance > CHANCE.whole) return joined([{ ...whole, words: line }])
-  if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) return joined(known)
+  if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) {
+    const missed = pieces.filter((piece) => !known.includes(piece) && LIMBS.test(piece.words))
+    return { ...joined(known), missed: missed.map(({ words }) => words.replace(/^(?:and|with|while) /, '')) }
+  }
   return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
 }
 
@@ -89,7 +90,8 @@ async function piecesIn(line: string): Promise<readonly Piece[]> {
     .filter(({ words, of, goesOn }, i) => {
       // Of what has its name, or is described already, the rest only tells how, or why.
       isManner = (isManner && goesOn) || (MANNER.test(words) && (isNamed || i > 1))
-      if (isManner || (isNamed && of?.kind !== 'part' && goesOn)) return false
+      const adds = !of && goesOn && i > 0 && !LIMBS.test(words)
+      if (isManner || adds || (isNamed && of?.kind !== 'part' && goesOn)) return false
       isNamed ||= of?.kind === 'pose'
       return true
     })
@@ -174,7 +176,12 @@ function joined(all: readonly Piece[]): ToldPose {
     const { support, ...rest } = part
     // One foot up on a chair isn't one to stand on.
     const own = support === 'stand' && isSeated && movesLegs(part) ? rest : part
-    return { kind, name, isLikeness, part: kind === 'part' ? onSide(own, words) : withSide(own, words) }
+    return {
+      kind,
+      name,
+      isLikeness,
+      part: kind === 'part' ? onSide(asFar(own, words), words) : withSide(own, words),
+    }
   })
   // What is described goes over what is named, in whichever order they are said.
   const rank = ({ kind, isLikeness, part }: (typeof told)[number]) =>
@@ -188,5 +195,21 @@ function joined(all: readonly Piece[]): ToldPose {
       first.part,
     ),
     pieces: pieces.length,
+    missed: [],
   }
+}
+
+/** How far a bend, a lean or a turn of her head goes. */
+const HOW_FAR: readonly (readonly [said: RegExp, times: number])[] = [
+  [/\b(?:slightly|little|bit|halfway|touch)\b/, 0.5],
+  [/\b(?:far|way|deep|deeply|lot|all the way|as far as)\b/, 1.5],
+]
+
+function asFar(part: PosePart, words: string): PosePart {
+  const [, times = 1] = HOW_FAR.find(([said]) => said.test(words)) ?? []
+  if (times === 1 || part.support || SIDES.some((side) => part.sides[side].hip)) return part
+  const scaled = <Angles extends object>(angles: Angles | undefined): Angles | undefined =>
+    angles &&
+    (Object.fromEntries(Object.entries(angles).map(([name, angle]) => [name, times * angle])) as Angles)
+  return { ...part, body: scaled(part.body), spine: scaled(part.spine), head: scaled(part.head) }
 }

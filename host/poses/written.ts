@@ -57,7 +57,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
     ...(face && { face }),
     body,
     spine,
-    head: pose.looksHere ? facing({ body, spine }) : pose.looksAt ? towardsHand(pose, pose.looksAt) : head,
+    head: gazeOf({ ...pose, body, head }),
     ...sides,
     contacts: contacts.map((touch) =>
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
@@ -128,6 +128,19 @@ function laidDown(
     ] as const
     return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
   })
+}
+
+/** Turned by more she shows her back, or her side on purpose (degrees). */
+const ASIDE = 60
+
+function gazeOf(pose: PosePart): WrittenPoseSpec['head'] {
+  const { head, body, spine, looksAt, looksHere, looksAside } = pose
+  if (looksHere) return facing(pose)
+  if (looksAt) return towardsHand(pose, looksAt)
+  if (looksAside === undefined) return head
+  const turned = (body?.turn ?? 0) + (spine?.twist ?? 0)
+  const turn = looksAside - (Math.abs(turned) < ASIDE ? turned : 0)
+  return { ...head, turn: clamp(turn, -NECK.turn, NECK.turn) }
 }
 
 /** Her head with its face towards a hand. Of a bent arm that is down and to its side, as the words for it are written. */
