@@ -1,5 +1,6 @@
 import {
   type Accessor,
+  type Buffer,
   Document,
   Logger,
   type Material,
@@ -109,6 +110,10 @@ const CARRIED_STEP = 128
 const MODEL = 'model.gltf'
 /** The buffer of all that isn't deferred. */
 const MAIN_BUFFER = 'model.bin'
+/** That of the shapes which wait until she is seen: half of her body's bytes. */
+const SHAPES_BUFFER = 'shapes.bin'
+/** What she does by herself from her first picture on. */
+const AT_REST = /^(mouthSmile|cheekSquint|eyeBlink|body|head|naturalShift|tailWag|fingers)|Shown$/
 
 /**
  * The model as a glTF document with its buffers and pictures.
@@ -215,8 +220,8 @@ class Writer {
 
   #surface(surface: Surface, buffer = MAIN_BUFFER) {
     const { mesh, normals, colours, uvs, tangents, weights, shapes } = surface
-    const vectors = (values: ArrayLike<number>, step: number) =>
-      this.#accessor('VEC3', rounded(values, step), buffer)
+    const vectors = (values: ArrayLike<number>, step: number, file = buffer) =>
+      this.#accessor('VEC3', rounded(values, step), file)
     const primitive = this.#document
       .createPrimitive()
       .setExtras({ ...surface.extras })
@@ -241,8 +246,9 @@ class Writer {
     }
     for (const [name, shape] of shapes ?? []) {
       const target = this.#document.createPrimitiveTarget(name)
-      target.setAttribute('POSITION', vectors(shape.positions, STEP.moved))
-      if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.turned))
+      const file = buffer === MAIN_BUFFER && !AT_REST.test(name) ? SHAPES_BUFFER : buffer
+      target.setAttribute('POSITION', vectors(shape.positions, STEP.moved, file))
+      if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.turned, file))
       primitive.addTarget(target)
     }
     return primitive
@@ -296,12 +302,17 @@ class Writer {
     file: string,
   ): Accessor {
     const buffers = this.#document.getRoot().listBuffers()
-    const buffer = buffers.find((b) => b.getURI() === file) ?? this.#document.createBuffer(file).setURI(file)
+    const buffer = buffers.find((b) => b.getURI() === file) ?? this.#createBuffer(file)
     return this.#document
       .createAccessor()
       .setType(type)
       .setArray(array as Float32Array<ArrayBuffer>)
       .setBuffer(buffer)
+  }
+
+  #createBuffer(file: string): Buffer {
+    const extras = file === SHAPES_BUFFER ? { avatarLateShapes: true } : {}
+    return this.#document.createBuffer(file).setURI(file).setExtras(extras)
   }
 }
 

@@ -30,14 +30,14 @@ interface Measured {
   readonly positions: unknown
   readonly version: number
   readonly influences: readonly Influence[]
-  /** Per morph target that ever showed, its largest displacement (metres). */
-  readonly radii: (number | undefined)[]
 }
 
 /** The weight from which a vertex belongs to a bone's core. */
 const CORE = 0.25
 
 const measured = new WeakMap<Mesh, Measured>()
+/** Of each morph target that ever showed, its largest displacement (metres). */
+const radii = new WeakMap<BufferAttribute | InterleavedBufferAttribute, number>()
 
 /** Ways out of a shape towards its sides, edges and corners. */
 export const WAYS_OUT = [-1, 0, 1]
@@ -47,17 +47,14 @@ export const WAYS_OUT = [-1, 0, 1]
 const place = new Matrix4()
 const corner = new Vector3()
 
-/** A mesh's boxes and radii, measured again whenever its geometry changed. */
+/** A mesh's boxes, measured again whenever its geometry changed. */
 export function boneBoxes(mesh: Mesh): Measured {
   const { geometry } = mesh
   const positions = geometry.getAttribute('position')
   const { version } = positions instanceof InterleavedBufferAttribute ? positions.data : positions
   const known = measured.get(mesh)
   if (known?.geometry === geometry && known.positions === positions && known.version === version) return known
-  // A sculpted expression moves a few vertices many times over; her morphs stay as long as they were.
-  const sameMorphs = known?.geometry === geometry && geometry.morphTargetsRelative
-  const radii = sameMorphs ? known.radii : []
-  const fresh = { geometry, positions, version, influences: measureInfluences(mesh), radii }
+  const fresh = { geometry, positions, version, influences: measureInfluences(mesh) }
   measured.set(mesh, fresh)
   return fresh
 }
@@ -127,9 +124,7 @@ function lengthening({ elements: e }: Matrix4): number {
 }
 
 /** The largest displacement of a morph target. */
-function farthest(geometry: BufferGeometry, morph: number): number {
-  const target = geometry.morphAttributes.position?.[morph]
-  if (!target) return 0
+function farthest(geometry: BufferGeometry, target: BufferAttribute | InterleavedBufferAttribute): number {
   if (geometry.morphTargetsRelative && isFlat(target)) return longest(target.array)
   const positions = geometry.getAttribute('position')
   const moved = new Vector3()
@@ -170,16 +165,18 @@ export function placeInfluence(mesh: Mesh, { bone }: Influence, map: Matrix4): M
 }
 
 /** A face has dozens of shapes, each with all its vertices: measured at once, they would hold up her first picture. */
-export function morphGrowth(
-  { geometry, morphTargetInfluences = [] }: Mesh,
-  radii: Measured['radii'],
-): number {
+export function morphGrowth({ geometry, morphTargetInfluences = [] }: Mesh): number {
   let growth = 0
   for (let i = 0; i < morphTargetInfluences.length; i++) {
     const influence = morphTargetInfluences[i]
-    if (influence === 0) continue
-    radii[i] ??= farthest(geometry, i)
-    growth += radii[i]! * Math.abs(influence)
+    const target = influence ? geometry.morphAttributes.position?.[i] : undefined
+    if (!target) continue
+    let radius = radii.get(target)
+    if (radius === undefined) {
+      radius = farthest(geometry, target)
+      radii.set(target, radius)
+    }
+    growth += radius * Math.abs(influence)
   }
   return growth
 }

@@ -95,8 +95,8 @@ export function meshPoints(
       hangs = true
       continue
     }
-    const { influences, radii } = boneBoxes(mesh)
-    const growth = ignoreFaceMorphs ? 0 : morphGrowth(mesh, radii)
+    const { influences } = boneBoxes(mesh)
+    const growth = ignoreFaceMorphs ? 0 : morphGrowth(mesh)
     leadOut(mesh, world)
     if (screen) onScreen.multiplyMatrices(screen, world)
     for (const influence of influences) {

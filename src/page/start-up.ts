@@ -11,7 +11,7 @@ import { keepAsBefore, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
-import { bringSculpts, bringTheRest } from './the-rest'
+import { bringSculpts, bringShapes, bringTheRest } from './the-rest'
 import { usualLook } from './usual-look'
 
 /** She comes in textures no larger than this (pixels): what is finer, her first picture can do without. */
@@ -45,9 +45,11 @@ export async function startUp(page: Page): Promise<void> {
   void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
+  const shapes = bringShapes(page, avatar)
   await sleep(ARRIVED)
   void keepMeasures(avatar.model!)
   avatar.resources?.sharpen()
+  await shapes
   await bringSculpts(page, avatar)
   await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
@@ -91,6 +93,7 @@ function tellRefusals(page: Page, { appearance }: Avatar3D): void {
 
 function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: CharacterInfo) {
   const folder = characterFolder(page.address.slug)
+  const { expression } = page.address.look ?? page.usualLook
   return {
     resources,
     pose,
@@ -98,6 +101,7 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
     performance: page.quality,
     textureLimit: BUDGETS[page.quality].textures,
     firstTextures: FIRST_TEXTURES,
+    shapesLater: !expression || expression === 'neutral',
     motionLibrary: folder + motions,
     appearanceLibrary: appearance && folder + appearance,
   }

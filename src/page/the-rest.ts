@@ -3,7 +3,7 @@ import { Unanswered } from '../renderer/patience'
 import { messageOf } from './bridge'
 import { missingColours } from './choose'
 import type { Page } from './page'
-import { sleep } from './sleep'
+import { nextFrame, sleep } from './sleep'
 
 /** How long whoever was silent is left in peace. */
 const AGAIN = 20_000 // ms
@@ -33,16 +33,23 @@ export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> 
   }
 }
 
-/** Brings the smiles that were sculpted for her. Those that nobody answers for are asked for again with the rest. */
-export async function bringSculpts(page: Page, avatar: Avatar3D): Promise<void> {
+/** Brings what her face can do beyond her first picture. */
+export const bringShapes = (page: Page, avatar: Avatar3D): Promise<void> =>
+  orWithTheRest(page, avatar, async () => avatar.lateShapes?.bring(avatar.model!, nextFrame))
+
+/** Brings the smiles that were sculpted for her. */
+export const bringSculpts = (page: Page, avatar: Avatar3D): Promise<void> =>
+  orWithTheRest(page, avatar, async () => avatar.appearance?.loadSculpts())
+
+/** What nobody answers for is asked for again with the rest. */
+async function orWithTheRest(page: Page, avatar: Avatar3D, bring: () => Promise<void>): Promise<void> {
   const { missing } = avatar
-  const bring = async () => avatar.appearance?.loadSculpts()
   try {
     await bring()
   } catch (error) {
-    console.warn('3D smiles:', messageOf(error))
+    console.warn('3D face:', messageOf(error))
     if (!(error instanceof Unanswered))
-      page.studios.tellMenus() // They offer them.
+      page.studios.tellMenus() // They offer it.
     else if (missing.push(bring) === 1) void bringTheRest(page, avatar)
   }
 }

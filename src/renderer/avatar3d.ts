@@ -27,6 +27,7 @@ import { NaturalAttention } from './face/attention'
 import { type ChannelTarget, VISEMES, type Viseme } from './face/face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
 import type { FrameState } from './frame-state'
+import type { LateShapes } from './late-shapes'
 import type { LayerMakers } from './layer-makers'
 import { loadCharacter } from './load-sequence'
 import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './rig/body-hit'
@@ -88,6 +89,8 @@ export interface LoadOptions {
   textureLimit?: number
   /** The same for what she comes in, until `sharpen` is called. Default none. */
   firstTextures?: number
+  /** What her face isn't sure to do in her first picture comes only when `lateShapes` is told to bring it. Default false. */
+  shapesLater?: boolean
   /** What she will wear: only its visibility is applied, so that the first textures are the right ones. */
   look?: LookSelection | ((options: Avatar3DOptions) => LookSelection | null)
   motionLibrary?: string
@@ -161,6 +164,8 @@ export class Avatar3D {
 
   // Her face.
   morphMeshes: Mesh[] = []
+  /** Null when she came with all her shapes. */
+  lateShapes: LateShapes | null = null
   /** The morphs that the face owns: all are zeroed before it writes. */
   readonly drivenMorphs = new Map<Mesh, Set<number>>()
   readonly channels = new Map<string, ChannelTarget[]>()

@@ -8,6 +8,7 @@ import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
 import { KeptMeasures } from './kept-measures'
+import { LateShapes } from './late-shapes'
 import type { LayerMakers } from './layer-makers'
 import { fetchFile, fetchPatiently } from './model-files'
 import { Unanswered } from './patience'
@@ -129,6 +130,12 @@ async function loadModel(
     resources.maxTextureSize = options.textureLimit ?? LARGEST_TEXTURE
     if (options.firstTextures) resources.firstTextureSize = options.firstTextures
     loader.register((parser) => resources.plugin(parser))
+  }
+  if (options.shapesLater) {
+    loader.register((parser) => {
+      avatar.lateShapes = new LateShapes(parser)
+      return { name: 'LATE_SHAPES' }
+    })
   }
   make.prepareTextures?.(avatar.renderer)
   whenBuilt(loader, () => {

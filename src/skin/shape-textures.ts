@@ -22,6 +22,7 @@ interface Program {
 
 interface ShapeTexture {
   readonly texture: Texture
+  readonly shapes: readonly Attribute[] | undefined
   /** As many shapes as the geometry had: a face may get more. */
   readonly count: number
   /** By shape, whether it is in there; null for all of them. */
@@ -82,12 +83,13 @@ const made = new WeakMap<BufferGeometry, ShapeTexture>()
 
 /**
  * A texture with all shapes that show. The first has only those: to pack them all takes a phone a quarter of a second,
- * which her first picture needn't wait for.
+ * which her first picture needn't wait for. So has the first after others came in place of them.
  */
 function textureFor(geometry: BufferGeometry, weights: readonly number[]): Texture {
   const known = made.get(geometry)
-  if (!known) return make(geometry, Array.from(weights, Boolean))
-  const isCurrent = known.count === (geometry.morphAttributes.position?.length ?? 0)
+  const { position } = geometry.morphAttributes
+  if (!known || known.shapes !== position) return make(geometry, Array.from(weights, Boolean))
+  const isCurrent = known.count === (position?.length ?? 0)
   return isCurrent && hasAll(known, weights) ? known.texture : make(geometry, null)
 }
 
@@ -103,14 +105,15 @@ export function packShapes(geometry: BufferGeometry): void {
 }
 
 function make(geometry: BufferGeometry, packed: ShapeTexture['packed']): Texture {
-  const { position = [], normal = [] } = geometry.morphAttributes
+  const { position: shapes, normal = [] } = geometry.morphAttributes
+  const position = shapes ?? []
   const known = made.get(geometry)
   if (known) known.texture.dispose()
   else geometry.addEventListener('dispose', forget)
   if (!known && position.length > SHAPES)
     console.warn(`A face has ${position.length} shapes: those after the first ${SHAPES} don't show`)
   const texture = pack(geometry.attributes.position.count, position, normal, packed)
-  made.set(geometry, { texture, count: position.length, packed })
+  made.set(geometry, { texture, shapes, count: position.length, packed })
   return texture
 }
 

@@ -1,4 +1,4 @@
-import type { Mesh } from 'three'
+import type { BufferAttribute, InterleavedBufferAttribute, Mesh } from 'three'
 import type { Avatar3D } from '../avatar3d'
 import type { ChannelTarget, ChannelWeights } from './face-channels'
 
@@ -9,7 +9,9 @@ const SPARSE = 8
 
 type Host = Pick<Avatar3D, 'camera' | 'channels' | 'headCenter'>
 
-const reaches = new WeakMap<ChannelTarget, number>()
+type Offsets = BufferAttribute | InterleavedBufferAttribute
+
+const reaches = new WeakMap<Offsets, number>()
 /** How far each mesh goes. Kept for the next frame to fill, empty between two. */
 const ways = new Map<Mesh, number>()
 const NONE: readonly ChannelTarget[] = []
@@ -44,19 +46,20 @@ export function gestureRate(
 }
 
 /** The farthest that a shape takes anything, metres. */
-function reachOf(target: ChannelTarget): number {
-  let reach = reaches.get(target)
+function reachOf({ mesh, index }: ChannelTarget): number {
+  const offsets = mesh.geometry.morphAttributes.position?.[index]
+  if (!offsets) return 0
+  let reach = reaches.get(offsets)
   if (reach === undefined) {
-    reach = measure(target)
-    reaches.set(target, reach)
+    reach = measure(offsets)
+    reaches.set(offsets, reach)
   }
-  return reach
+  return reach * mesh.matrixWorld.getMaxScaleOnAxis()
 }
 
-function measure({ mesh, index }: ChannelTarget): number {
-  const offsets = mesh.geometry.morphAttributes.position?.[index]
+function measure(offsets: Offsets): number {
   let most = 0
-  for (let i = 0; i < (offsets?.count ?? 0); i += SPARSE)
-    most = Math.max(most, Math.hypot(offsets!.getX(i), offsets!.getY(i), offsets!.getZ(i)))
-  return most * mesh.matrixWorld.getMaxScaleOnAxis()
+  for (let i = 0; i < offsets.count; i += SPARSE)
+    most = Math.max(most, Math.hypot(offsets.getX(i), offsets.getY(i), offsets.getZ(i)))
+  return most
 }

@@ -14,7 +14,8 @@ interface Carried {
   readonly ball: Mesh
   /** Where its bone is by itself, in the head. */
   readonly seat: Vector3
-  /** How far each of the ball's shapes carries it, in the bone's own space. */
+  /** The ball's shapes, and how far each carries it, in the bone's own space. */
+  readonly shapes: BufferGeometry['morphAttributes']['position']
   readonly shifts: readonly Vector3[]
 }
 
@@ -35,8 +36,15 @@ export function seatEyes({ bones, morphMeshes, baseQuaternions, eyeForward }: Av
     const base = eye && baseQuaternions.get(eye)
     const forward = eye && eyeForward.get(eye)
     if (!base || !forward) continue
-    if (!known.has(eye)) known.set(eye, carriedBy(eye, forward, morphMeshes))
-    const carried = known.get(eye)
+    let carried = known.get(eye)
+    // Some of a face's shapes come after her first picture.
+    if (
+      carried === undefined ||
+      (carried && carried.shapes !== carried.ball.geometry.morphAttributes.position)
+    ) {
+      carried = carriedBy(eye, forward, morphMeshes, carried?.seat ?? eye.position.clone())
+      known.set(eye, carried)
+    }
     if (!carried) continue
     const { ball, seat, shifts } = carried
     shift.set(0, 0, 0)
@@ -46,7 +54,7 @@ export function seatEyes({ bones, morphMeshes, baseQuaternions, eyeForward }: Av
   }
 }
 
-function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[]): Carried | null {
+function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], seat: Vector3): Carried | null {
   for (const ball of meshes) {
     if (!(ball instanceof SkinnedMesh) || !ball.morphTargetInfluences) continue
     const { attributes, morphAttributes }: BufferGeometry = ball.geometry
@@ -62,12 +70,13 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[]): Ca
     if (!own.length) continue
     // In front lids dent it and looks turn it. Half-way back, all round, only what carries the whole ball is left.
     const beside = own.sort((a, b) => ahead(a) - ahead(b)).slice(0, Math.ceil(own.length * BESIDE))
-    const shifts = morphAttributes.position!.map((shape) => {
+    const shapes = morphAttributes.position!
+    const shifts = shapes.map((shape) => {
       const sum = new Vector3()
       for (const i of beside) sum.add(vertex.fromBufferAttribute(shape, i))
       return sum.divideScalar(beside.length).applyMatrix3(turn)
     })
-    return { ball, seat: eye.position.clone(), shifts }
+    return { ball, seat, shapes, shifts }
   }
   return null
 }

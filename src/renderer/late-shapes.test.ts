@@ -1,0 +1,68 @@
+import { LoaderUtils, type Mesh } from 'three'
+import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
+import { afterEach, expect, it, vi } from 'vitest'
+import { LateShapes } from './late-shapes'
+import { fetchPatiently } from './model-files'
+
+const POINT = 12 // bytes
+
+const file = (...numbers: number[]) =>
+  `data:application/octet-stream;base64,${Buffer.from(new Float32Array(numbers).buffer).toString('base64')}`
+
+/** One point with a smile that came with it, and a shout in a file of its own. */
+const FACE = {
+  asset: { version: '2.0' },
+  scenes: [{ nodes: [0] }],
+  nodes: [{ mesh: 0 }],
+  meshes: [{ primitives: [{ attributes: { POSITION: 0 }, targets: [{ POSITION: 1 }, { POSITION: 2 }] }] }],
+  accessors: [0, 1, 2].map((bufferView) => ({
+    bufferView,
+    componentType: 5126,
+    count: 1,
+    type: 'VEC3',
+    min: [0, 0, 0],
+    max: [2, 2, 2],
+  })),
+  bufferViews: [
+    { buffer: 0, byteLength: POINT },
+    { buffer: 0, byteOffset: POINT, byteLength: POINT },
+    { buffer: 1, byteLength: POINT },
+  ],
+  buffers: [
+    { byteLength: 2 * POINT, uri: file(0, 0, 0, 1, 1, 1) },
+    { byteLength: POINT, uri: file(2, 2, 2), extras: { avatarLateShapes: true } },
+  ],
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+it('has shapes that wait move nothing until their file comes, also when it is lost at first', async () => {
+  let late: LateShapes | undefined
+  const loader = new GLTFLoader().register((parser) => {
+    late = new LateShapes(parser)
+    fetchPatiently(
+      parser,
+      () => {},
+      () => {},
+    )
+    return { name: 'LATE_SHAPES' }
+  })
+  const { scene } = await loader.parseAsync(
+    JSON.stringify(FACE),
+    LoaderUtils.extractUrlBase('/her/model.gltf'),
+  )
+  const { geometry } = scene.children[0] as Mesh
+  const shapes = () => geometry.morphAttributes.position!.map((offsets) => offsets.getX(0))
+  expect(shapes()).toEqual([1, 0])
+
+  const arrived = fetch
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('lost')))
+  await expect(late!.bring(scene, async () => {})).rejects.toThrow()
+  expect(shapes()).toEqual([1, 0])
+
+  vi.stubGlobal('fetch', arrived)
+  const before = geometry.morphAttributes.position
+  await late!.bring(scene, async () => {})
+  expect(shapes()).toEqual([1, 2])
+  expect(geometry.morphAttributes.position).not.toBe(before)
+})
