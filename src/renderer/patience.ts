@@ -132,8 +132,18 @@ async function receive(response: Response): Promise<Response> {
     whole.set(piece, at)
     at += piece.length
   }
-  // An answer that is to have no body refuses even an empty one.
-  return new Response(length > 0 ? whole : null, response)
+  return Object.assign(response, readers(whole))
+}
+
+/** The ways to read an answer that is here. The browser's own would copy all of it twice more, before her first picture. */
+function readers(file: Uint8Array<ArrayBuffer>): Pick<Response, 'arrayBuffer' | 'blob' | 'text' | 'json'> {
+  const text = async () => new TextDecoder().decode(file)
+  return {
+    arrayBuffer: async () => file.buffer,
+    blob: async () => new Blob([file]),
+    text,
+    json: async () => JSON.parse(await text()),
+  }
 }
 
 /**
