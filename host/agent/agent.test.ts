@@ -182,14 +182,6 @@ it('does the second of the moves that she has proposed, and tells another joke',
   expect([joke.topic, other.topic]).toEqual(['joke', 'joke'])
 })
 
-it.each([
-  [['let me see your boots', 'make them blue'], 'make the boots blue'],
-  [['dye your hair purple', 'then a bit darker'], 'then a bit darker, the hair'],
-  [['put on a skirt', 'something darker'], 'something darker'],
-])('tells her page for the last of %j which piece is meant', async (lines, prompt) =>
-  expect((await then(lines)).deeds).toMatchObject([{ args: [{ prompt }] }]),
-)
-
 it('takes a yes for an answer to what her page asked', async () => {
   expect((await hears('yes please', MENU, [], true)).did).toBe('look')
   expect((await hears('yes please')).did).toBe('')

@@ -1,6 +1,6 @@
 import { langOf } from '../../src/body/sentence'
 import { normalizeRequest } from '../../src/companion/normalize-request'
-import { pick } from './answers'
+import { pick } from './choose'
 
 /** What an order begins with that can be said back as it stands. */
 const VERBS = new Set(

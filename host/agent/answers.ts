@@ -1,23 +1,78 @@
+import { type Language, langOf, worded } from '../../src/body/sentence'
+import type { MenuCatalogue } from '../../src/stage/menus'
 import { answersOf, type Line } from '../mind/read-examples'
+import type { Situation } from './agent'
+import { dancesOf, feelingAt, ideasFor, pick } from './choose'
+import { sumIn, timeIn } from './work-out'
 
-/** Something told of which it isn't clear that it is no sorrow. */
-export const MIXED = 'news mixed'
-const SORROW = /^(?:concern|sad|shock|angry)$/
+export interface Answer {
+  /** Empty when what her page answers is all there is to say. */
+  readonly say: string
+  /** What she has told, if there is more of it: a joke or a story. */
+  readonly topic: string
+  /** The moves that she proposes, by id. */
+  readonly offers: readonly string[]
+  /** What keeps her busy before she answers. */
+  readonly task: 'think' | 'search' | 'create'
+}
 
-/**
- * Her answer to talk about a topic, another one than those `told` if she has any. What is only told, without an answer of
- * its own, is met with what she feels at it where that can't hurt.
- */
-export function answerTo(topic: string, told: string, feeling: string): Line {
+const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
+const MORE_OF: ReadonlySet<string> = new Set(['joke', 'story'])
+const ASKS =
+  /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
+/** What a story is to be about: "tell me a story about a fox". */
+const ABOUT =
+  /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
+/** What comes before the words that she is to say. */
+const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
+
+/** Her answer to talk about a topic, in other words than lately. Without a topic it fits any question, or any story. */
+export async function answer(topic: string, line: string, situation: Situation): Promise<Answer> {
+  const { name, menu, thoughts } = situation
+  const lang = langOf(line)
+  const about = topic || (ASKS.test(line) ? (/\byou|你/i.test(line) ? 'likes' : 'facts') : 'news')
+  const plain = { topic: '', offers: [], task: TASKS[about.split(' ')[0]] ?? 'think' }
+  if (topic === 'say' && SAY.test(line)) return { ...plain, say: capital(line.replace(SAY, '')) }
+  const result = about.startsWith('facts') && (sumIn(line, lang) || timeIn(line, lang))
+  if (result) return { ...plain, say: result }
+  const offered = menu ? offersFor(about, menu, lang) : []
+  const known = new Map([
+    ['name', name],
+    [
+      'a dance',
+      listed(
+        offered.map(({ label }) => `“${label}”`),
+        lang,
+      ),
+    ],
+    ['clothes', listed(menu ? wornIn(menu) : [], lang)],
+  ])
+  const isFurry = about === 'clothes' && menu?.outfits.length === 0
+  const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
+  const says = worded(lang, ...(await linesFor(isFurry ? 'furry' : about, line, told)))
+  const { hero, held } = ABOUT.exec(line)?.groups ?? {}
+  return {
+    ...plain,
+    say: says.replace(/\{(.+?)\}/, (_, word) => known.get(word) || (hero ?? held ?? word)),
+    topic: MORE_OF.has(topic) ? topic : '',
+    offers: offered.map(({ id }) => id),
+  }
+}
+
+/** One of her answers that she hasn't `told` lately. What is only told is met with what a listener would feel. */
+async function linesFor(topic: string, line: string, told: string): Promise<Line> {
   const talk = answersOf('talk')
-  const [lines] = [
-    topic === 'news' ? [] : talk[`chat ${topic}`],
-    topic === MIXED && !SORROW.test(feeling) ? [] : answersOf('listening')[feeling],
-    talk[`chat ${topic.split(' ')[0]}`],
-    talk['chat news'],
-  ].filter((found) => found?.length > 0)
-  const fresh = lines.filter((line) => !line.some((said) => told.includes(said)))
+  const [group, kind] = topic.split(' ')
+  const felt =
+    group === 'news' && !(kind && talk[`chat ${topic}`]) && answersOf('listening')[await feelingAt(line)]
+  const lines = felt || talk[`chat ${topic}`] || talk[`chat ${group}`]
+  const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)
+}
+
+function offersFor(topic: string, menu: MenuCatalogue, lang: Language) {
+  if (topic === 'abilities') return ideasFor(menu, lang)
+  return topic === 'likes dancing' ? dancesOf(menu) : []
 }
 
 /** What she says as she does something; empty for a deed whose result speaks for itself. */
@@ -26,5 +81,18 @@ export function wordsFor(tool: string): Line {
   return lines?.length ? pick(lines) : ['', '']
 }
 
-export const pick = <Value>(values: readonly Value[]): Value =>
-  values[Math.floor(Math.random() * values.length)]
+export const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
+
+const listed = (words: readonly string[], lang: Language): string =>
+  new Intl.ListFormat(lang === 'zh' ? 'zh' : 'en-GB').format(words)
+
+const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
+
+/** What she wears, by the parts of her whose colours show. */
+const wornIn = ({ studio, current, textures }: MenuCatalogue): readonly string[] =>
+  (studio.looks.slots ?? [])
+    .filter((slot) => !NO_CLOTHES.includes(slot))
+    .map((slot) => {
+      const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
+      return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
+    })

@@ -5,10 +5,9 @@ import { isChinese } from '../../src/companion/normalize-request'
 import { isDance } from '../../src/companion/rig-action'
 import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
-import { type Chances, likeliest, Mind } from '../mind/mind'
+import { type Chances, type Choice, likeliest, Mind } from '../mind/mind'
 import { answersOf, examplesOf, type Line } from '../mind/read-examples'
 import { grouped } from '../mind/wants'
-import { pick } from './answers'
 
 /** She does these by herself, or only to get somewhere. */
 const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
@@ -26,7 +25,7 @@ export async function clipFor(
   { clips }: MenuCatalogue,
   last: readonly unknown[],
 ): Promise<{ readonly clip: MenuEntry; readonly says?: Line } | undefined> {
-  const all = await chancesOf(line, 'moves', new Map(clips.map(({ id, label }) => [id, label])))
+  const all = await chancesOf(line, 'moves', clips)
   const [kind] = likeliest(all)
   const has = (id: string) => clips.some((clip) => clip.id === id)
   const chances = grouped(all, (option) => {
@@ -59,19 +58,22 @@ export async function placeFor(line: string): Promise<number> {
   return Object.keys(examplesOf('picks')).indexOf(choice)
 }
 
+/** The dance that she proposes. */
+export const dancesOf = ({ clips }: MenuCatalogue): readonly MenuEntry[] => clips.filter(isDance).slice(0, 1)
+
 export const isDanceOf = (menu: MenuCatalogue | null, id: unknown): boolean =>
   menu?.clips.some((clip) => clip.id === id && isDance(clip)) === true
 
 /** The one of her own poses that a line means, for who takes no others. */
 export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<MenuEntry | undefined> {
-  const chances = await chancesOf(line, 'poses', new Map(poses.map((pose) => [presetKey(pose), pose.label])))
-  return meantOf(poses, chances, presetKey)
+  const own = poses.map((pose) => ({ ...pose, id: presetKey(pose) }))
+  return meantOf(poses, await chancesOf(line, 'poses', own), presetKey)
 }
 
 /** The face that a line asks for; the last one for "more!". */
 export async function faceFor(line: string, last?: unknown): Promise<unknown> {
-  const faces = Object.entries(EXPRESSIONS).map(([face, { when }]) => [face, when] as const)
-  const [face, chance] = likeliest(await chancesOf(line, 'faces', new Map(faces)))
+  const faces = Object.entries(EXPRESSIONS).map(([id, { when }]) => ({ id, label: when }))
+  const [face, chance] = likeliest(await chancesOf(line, 'faces', faces))
   return last && chance < SURE ? last : face
 }
 
@@ -93,24 +95,31 @@ export async function isPose(line: string): Promise<boolean> {
 
 /** Whether a line asks for a feeling that she can act out with all of her. */
 export async function isFeeling(line: string): Promise<boolean> {
-  const mind = await Mind.open()
-  const chances = await mind.chances(line, { options: ACTS, examples: examplesOf('feelings') })
-  const [feeling, chance] = likeliest(chances)
+  const acts = Object.entries(ACTS).map(([id, label]) => ({ id, label }))
+  const [feeling, chance] = likeliest(await chancesOf(line, 'feelings', acts))
   return feeling !== 'none' && chance >= SURE
 }
 
+/** The choices that were put before, by what is offered: each is learned once. */
+const choices = new Map<string, Choice>()
+
 /** Among what is offered and all else that people ask for: whoever wants a kick of a dog who can't means no jump. */
-async function chancesOf(
-  line: string,
-  name: string,
-  offered: ReadonlyMap<string, string> = new Map(),
-): Promise<Chances> {
+async function chancesOf(line: string, name: string, offered: readonly MenuEntry[] = []): Promise<Chances> {
+  const key = [name, ...offered.map(({ id }) => id)].join()
+  const choice = choices.get(key) ?? choiceOf(name, offered)
+  choices.set(key, choice)
+  return (await Mind.open()).chances(line, choice)
+}
+
+function choiceOf(name: string, offered: readonly MenuEntry[]): Choice {
   const examples = examplesOf(name)
-  const known = Object.keys(examples).map((option) => [option, ''] as const)
   // What has examples needs no label: so this is the choice that was learned ahead.
-  const unknown = [...offered].filter(([option]) => !examples[option])
-  const options = Object.fromEntries([...known, ...unknown])
-  return (await Mind.open()).chances(line, { options, examples })
+  const unknown = offered.filter(({ id }) => !examples[id])
+  const options = [
+    ...Object.keys(examples).map((id) => [id, '']),
+    ...unknown.map(({ id, label }) => [id, label]),
+  ]
+  return { options: Object.fromEntries(options), examples }
 }
 
 function meantOf<Entry>(
@@ -122,3 +131,6 @@ function meantOf<Entry>(
   const best = offered.toSorted((a, b) => chanceOf(b) - chanceOf(a))[0]
   return best && chanceOf(best) >= MEANT ? best : undefined
 }
+
+export const pick = <Value>(values: readonly Value[]): Value =>
+  values[Math.floor(Math.random() * values.length)]

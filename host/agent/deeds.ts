@@ -1,9 +1,11 @@
+import { namesClothes } from '../../src/body/clothes-words'
 import type { AvatarCommand } from '../../src/stage/agent-command'
+import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Line } from '../mind/read-examples'
 import type { Situation } from './agent'
 import { wordsFor } from './answers'
 import { clipFor, faceFor, isDanceOf, isFeeling, isPose, placeFor, poseFor } from './choose'
-import { LEANING, type Order, type Tool } from './orders'
+import type { Part, Tool } from './hear'
 
 /** One call of a member of her command object. */
 export interface ToolCall {
@@ -16,64 +18,66 @@ export interface ToolCall {
   readonly says?: Line
 }
 
-/** What an order comes to; nothing when she can't. */
-export async function deedsOf(order: Order, situation: Situation): Promise<readonly ToolCall[]> {
-  const { tool, line } = order
-  const { menu, thoughts } = situation
+type Wish = Pick<Part, 'line'> & { readonly want: Tool }
+
+/** What a wish comes to; nothing when she can't. */
+export async function deedsOf(wish: Wish, situation: Situation): Promise<readonly ToolCall[]> {
+  const { want, line } = wish
+  const { menu } = situation
   if (!menu) return []
-  if (LEANING.has(tool)) return further(order, situation)
-  const { outfits, studio, current } = menu
-  switch (tool) {
+  const { studio, current, textures } = menu
+  const last = lastWish(situation)?.deeds ?? []
+  switch (want) {
     case 'pick': {
-      const offers = thoughts.at(-1)?.offers ?? []
+      const { offers = [] } = situation.thoughts.at(-1) ?? {}
       const offered = offers.length > 0 && offers[await placeFor(line)]
-      if (offered) return [move(offered)]
-      return outfits.length > 0 ? [inWords(tool, 'look', line)] : []
+      return offered ? [move(offered)] : inClothes(want, line, menu)
     }
     case 'look':
     case 'keep':
-      return outfits.length > 0 ? [inWords(tool, 'look', line)] : []
+      return inClothes(want, line, menu)
     case 'photo':
-      return [inWords(tool, 'photo', line)]
+      return [inWords(want, 'photo', line)]
     case 'act':
-      if (!studio.poses || !(await isFeeling(line))) return deedsOf({ tool: 'face', line }, situation)
-      return [inWords(tool, 'body-pose', line)]
+      if (!studio.poses || !(await isFeeling(line))) return deedsOf({ want: 'face', line }, situation)
+      return [inWords(want, 'body-pose', line)]
     case 'pose': {
-      if (studio.poses) return [inWords(tool, 'body-pose', line)]
+      if (studio.poses) return [inWords(want, 'body-pose', line)]
       const pose = await poseFor(line, menu)
       return pose
-        ? [command(tool, { action: 'pose', id: pose.id })]
-        : deedsOf({ tool: 'motion', line }, situation)
+        ? [command(want, { action: 'pose', id: pose.id })]
+        : deedsOf({ want: 'motion', line }, situation)
     }
     case 'face':
-      return [{ tool, member: 'express', args: [await faceFor(line), 1] }]
+      return [{ tool: want, member: 'express', args: [await faceFor(line), 1] }]
     case 'motion': {
-      const found = await clipFor(line, menu, (lastWish(situation)?.deeds ?? []).map(nameOf))
+      const found = await clipFor(line, menu, last.map(nameOf))
       if (found) return [{ ...move(found.clip.id), says: found.says }]
       return studio.poses && (await isPose(line)) ? [inWords('pose', 'body-pose', line)] : []
     }
     case 'closer':
-      return [command(tool, { action: 'walk', walk: 'closer' })]
+      return [command(want, { action: 'walk', walk: 'closer' })]
     case 'away':
-      return [command(tool, { action: 'walk', walk: 'back' })]
+      return [command(want, { action: 'walk', walk: 'back' })]
     case 'stop':
-      return [command(tool, { action: 'stop' })]
+      return [command(want, { action: 'stop' })]
     case 'rest':
     case 'wake':
       // "Back to normal", after she has come closer.
-      if (lastWish(situation)?.deeds.at(-1)?.tool === 'closer')
-        return deedsOf({ tool: 'away', line }, situation)
-      return [{ tool, member: 'letGo', args: [] }, command(tool, { action: 'stop' })]
+      if (last.at(-1)?.tool === 'closer') return deedsOf({ want: 'away', line }, situation)
+      return [{ tool: want, member: 'letGo', args: [] }, command(want, { action: 'stop' })]
     case 'eyes': {
-      const colour = menu.textures.find(
-        ({ slot, label }) => slot === tool && line.toLowerCase().includes(label.toLowerCase()),
+      const colour = textures.find(
+        ({ slot, label }) => slot === want && line.toLowerCase().includes(label.toLowerCase()),
       )
-      return colour ? [{ tool, member: 'look', args: [`texture:${tool}`, colour.id] }] : []
+      return colour ? [{ tool: want, member: 'look', args: [`texture:${want}`, colour.id] }] : []
     }
     case 'drop':
-      return current.prop ? [{ tool, member: 'look', args: ['prop', ''] }] : []
-    default:
+      return current.prop ? [{ tool: want, member: 'look', args: ['prop', ''] }] : []
+    case 'aside':
       return []
+    default:
+      return further({ want, line }, situation)
   }
 }
 
@@ -81,55 +85,54 @@ export async function deedsOf(order: Order, situation: Situation): Promise<reado
 export const lastWish = ({ thoughts }: Situation) =>
   thoughts.findLast(({ deeds, topic }) => deeds.length > 0 || topic !== '')
 
-/** What is meant by whoever has asked for nothing yet: her clothes and her pose are there to be changed. */
-const AT_FIRST = new Map<Tool, readonly [Tool, action: string]>([
-  ['other', ['look', 'look']],
-  ['earlier', ['look', 'look']],
-  ['restyle', ['look', 'look']],
-  ['change', ['pose', 'body-pose']],
-  ['less', ['pose', 'body-pose']],
-])
-
 const OPPOSITES: ReadonlyMap<Tool, Tool> = new Map<Tool, Tool>([
   ['closer', 'away'],
   ['away', 'closer'],
 ])
+/** What she holds, and may hold in another way. */
+export const POSED: ReadonlySet<Tool> = new Set<Tool>(['pose', 'act', 'face'])
 
-/** What a line comes to that says no more than "another one", "higher" or "the first was better". */
-async function further({ tool, line }: Order, situation: Situation): Promise<readonly ToolCall[]> {
+/** What a wish comes to that says no more than "another one", "higher" or "the first was better". */
+async function further({ want, line }: Wish, situation: Situation): Promise<readonly ToolCall[]> {
+  const { menu, thoughts } = situation
   const wish = lastWish(situation)
-  // "More dramatic" is about her clothes, unless she has just acted something.
-  const isClothes = tool === 'restyle' && !/^(?:pose|act|face)$/.test(wish?.deeds.at(-1)?.tool ?? '')
-  const first = wish && !isClothes ? undefined : AT_FIRST.get(tool)
-  if (first) return [inWords(...first, line)]
   const deeds = wish?.deeds ?? []
   const last = deeds.at(-1)
+  // "More dramatic" is about her clothes, unless she has just acted something.
+  const isClothes = want === 'restyle' && (namesClothes(line) || !last || !POSED.has(last.tool))
+  if (isClothes) return inClothes('look', line, menu)
+  // Her clothes and her pose are there to be changed, whoever has asked for them.
+  if (!wish && /^(?:other|earlier)$/.test(want)) return inClothes('look', line, menu)
+  if (!wish && want !== 'again') return [inWords('pose', 'body-pose', line)]
   if (!last) return []
-  if (tool === 'again') {
+  if (want === 'again') {
     const moves = deeds.filter((deed) => deed.tool !== 'look')
     return moves.length > 0 ? moves : deeds
   }
+  const isOther = want === 'other' || want === 'earlier'
   if (last.tool === 'photo') {
     // "With your tongue out": she is to look like that in the next one.
-    const isAnother = tool === 'other' || tool === 'earlier'
-    return isAnother ? [last] : deedsOf({ tool: (await isPose(line)) ? 'pose' : 'face', line }, situation)
+    const poses = isOther
+      ? []
+      : await deedsOf({ want: (await isPose(line)) ? 'pose' : 'face', line }, situation)
+    return [...poses, last]
   }
   // She acts as well as she can.
-  if (last.tool === 'act' && tool !== 'other' && tool !== 'earlier') return [last]
+  if (last.tool === 'act' && !isOther) return [last]
   // Her page knows what it did.
   if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
-  const back = tool === 'earlier' || tool === 'less' ? OPPOSITES.get(last.tool) : undefined
-  if (back) return deedsOf({ tool: back, line }, situation)
-  if (tool === 'earlier') {
-    const deedsBefore = situation.thoughts.flatMap((thought) => thought.deeds)
-    const before = deedsBefore.findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last))
+  const back = want === 'earlier' || want === 'less' ? OPPOSITES.get(last.tool) : undefined
+  if (back) return deedsOf({ want: back, line }, situation)
+  if (want === 'earlier') {
+    const before = thoughts
+      .flatMap((thought) => thought.deeds)
+      .findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last))
     // "Undo that", of the only face that she has made: she lets it go.
-    return before ? [before] : deedsOf({ tool: 'rest', line }, situation)
+    return before ? [before] : deedsOf({ want: 'rest', line }, situation)
   }
   if (last.tool === 'face') return [{ ...last, args: [await faceFor(line, last.args[0]), 1] }]
-  const isOther = tool === 'other' && isDanceOf(situation.menu, nameOf(last))
-  if (isOther) return deedsOf({ tool: 'motion', line: 'dance' }, situation)
-  return [last.tool === 'motion' && tool !== 'other' ? { ...last, says: wordsFor('change') } : last]
+  if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
+  return [last.tool === 'motion' && !isOther ? { ...last, says: wordsFor('change') } : last]
 }
 
 /** What a deed is, whenever it is asked for. */
@@ -144,10 +147,13 @@ const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
   args: [asked],
 })
 
-const move = (id: string): ToolCall =>
+export const move = (id: string): ToolCall =>
   command('motion', { action: 'motion', id, commandKey: crypto.randomUUID() })
 
-export const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
+const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
   ...command(tool, { action, prompt }),
   tells: true,
 })
+
+const inClothes = (tool: Tool, line: string, menu: MenuCatalogue | null): readonly ToolCall[] =>
+  menu?.outfits.length ? [inWords(tool, 'look', line)] : []

@@ -1,4 +1,6 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { capital } from './answers'
+import { SEAMS } from './hear'
 
 const WISH = [
   'hi|hiya|hello|hey|bye(?:[- ]bye)?|good ?bye|good (?:night|morning|evening|luck)|goodnight|happy \\w+(?: day)?',
@@ -28,7 +30,8 @@ const TO_HIM: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** What she is to say to somebody, as in "wish Leo a happy birthday", and what the other clauses ask of her. */
-export function passedOn(clauses: readonly string[]): { readonly say: string; readonly rest: string } | null {
+export function passedOn(line: string): { readonly say: string; readonly rest: string } | null {
+  const clauses = line.split(SEAMS)
   for (const clause of clauses) {
     const request = normalizeRequest(clause)
     const { whom = '', words = '' } = REQUESTS.find((form) => form.test(request))?.exec(request)?.groups ?? {}
@@ -45,5 +48,3 @@ export function passedOn(clauses: readonly string[]): { readonly say: string; re
   }
   return null
 }
-
-export const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)

@@ -253,6 +253,17 @@ it.each([
   expect(wears()).toContain(worn)
 })
 
+it.each([
+  [['nice hair', 'make it red'], 'make the hair red'],
+  [['dye your hair brown', 'then a bit darker'], 'make your hair darker'],
+  [['dye your hair brown', 'no, red', 'darker'], 'make your hair darker'],
+  [['把头发染成棕色', '再深一点'], '头发再深一点'],
+  [['dye your hair brown', 'how are you?', 'darker'], 'darker'],
+])('takes the last of %j for the hair that was spoken of', (lines, prompt) => {
+  for (const line of lines) her.route.overhear(line)
+  expect(her.route.rules(lines.at(-1)!)?.prompt).toBe(prompt)
+})
+
 it('hears "yes" to her latest question, however long the user thought about it, and to no older one', async () => {
   await say('strike a pose')
   her.route.overhear('yes')

@@ -64,7 +64,8 @@ export class SentenceReader {
    * The plan of a finished sentence. `known` gives what the service has said of it already, if anything.
    * @param isHers Whoever hands it on knows that it is about her.
    */
-  async plan(text: string, known: () => Known, isHers = false): Promise<BodyPlan | null> {
+  async plan(line: string, known: () => Known, isHers = false): Promise<BodyPlan | null> {
+    const text = this.spokenOf.named(line)
     const rules = this.rules(text)
     if (!this.host.rulo() || (rules && isCertain(rules))) return rules
     const said = await known()
