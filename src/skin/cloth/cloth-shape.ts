@@ -36,13 +36,12 @@ const SHAPE = Object.freeze({
   /** In front of a coat that is open so much less: each of its fronts lies on a thigh of its own, flat to its edge. */
   parted: 0.4,
   /**
-   * Its edges, so far beside her middle at rest, are wanted so much lower than the thigh has them, metres: they fall round
-   * its inner side. Flat on top, the front on her far leg was a strip with a square end. Only while both thighs lead up less
-   * steeply than between these (sines): one that she draws up as she crosses her legs would come through.
+   * An open front falls open over a folded thigh: its edge goes so far round her, radians, as much as the thigh is folded by up
+   * to one, and less towards her back. From her waist on that sets in over so many metres. With less, the fronts lay over her
+   * lap, and what is under them came out between in a wedge.
    */
-  edge: [0.12, 0.05],
-  wraps: 0.2,
-  drawnUp: [0.35, 0.1],
+  opens: 0.65,
+  waist: 0.2,
   /**
    * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
    * nothing to hold it there it falls behind her shins before she has crossed them, and bares them. What is behind her
@@ -87,6 +86,13 @@ const SHAPE = Object.freeze({
    * folded back under her they would be bared.
    */
   beneath: [0.25, 0.55],
+  /**
+   * Not where her calves lie against her thighs either, as she squats or hugs her knees: her shins fall more steeply than
+   * between the first then, and lead back along the thighs by more than between the second (cosines). Drawn in between the two
+   * it was rolled up in the bend of her knee.
+   */
+  squats: [0.62, 0.78],
+  closed: [-0.25, -0.5],
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /**
@@ -171,8 +177,6 @@ export class ClothShape {
    * bared the knee that she kneels on. A leg that swings would come through it, and a coat's front would slide off.
    */
   private hangs = 0
-  /** How much lower than its thigh has it the edge of an open front is wanted, metres. */
-  private wraps = 0
   /** Hangs plumb from her waist what her pelvis would carry: from the model's space as she was loaded to now. */
   private readonly plumb = new Matrix4()
 
@@ -235,7 +239,6 @@ export class ClothShape {
     let seatedAhead = 1
     let reaches = 1
     let settled = 1
-    let highest = -1
     let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
@@ -250,7 +253,8 @@ export class ClothShape {
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
       thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
-      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
+      const squats = between(SHAPE.squats, -was.y) * between(SHAPE.closed, was.dot(line))
+      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y) * (1 - squats))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       const sits = between(SHAPE.seated, -line.y)
       reaches = Math.min(reaches, stretched * sits)
@@ -258,7 +262,6 @@ export class ClothShape {
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
       settled = Math.min(settled, thigh.settled)
       steepest = Math.min(steepest, -line.y)
-      highest = Math.max(highest, line.y)
       lowest = Math.min(lowest, joint.y)
       const lies = smoothstep(thigh.settled)
       thigh.near = lies * between(SHAPE.slopes, -line.y)
@@ -267,8 +270,6 @@ export class ClothShape {
     this.seated = seated
     this.seatedAhead = seatedAhead
     this.reaches = reaches
-    // On her side it would be drawn off a leg instead.
-    this.wraps = SHAPE.wraps * between(SHAPE.drawnUp, highest) * (1 - this.leans)
     this.hangs = (1 - seated) * smoothstep(settled)
     this.low = between(SHAPE.low, lowest - this.ground)
     this.falls = isResting ? this.low : 0
@@ -293,11 +294,21 @@ export class ClothShape {
     const loose = lerp(SHAPE.loose, SHAPE.taut, reaches)
     this.hangFrom(close)
     for (let at = 0; at < rest.length; at += 4) {
-      const x = rest[at]
+      let x = rest[at]
       const y = rest[at + 1]
-      const z = rest[at + 2]
+      let z = rest[at + 2]
       const fits = smoothstep((y - free) / (close - free))
       let lies = 0
+      if (open && upright < 1) {
+        const thigh = this.thighs[x > 0 ? 0 : 1]
+        const angle = Math.atan2(x, z)
+        const opens =
+          SHAPE.opens * (1 - upright) * Math.min(1, thigh.folded) * smoothstep((close - y) / SHAPE.waist)
+        const to = angle + opens * (Math.sign(angle) - angle / Math.PI)
+        const wide = Math.hypot(x, z)
+        x = wide * Math.sin(to)
+        z = wide * Math.cos(to)
+      }
       hung.set(x, y, z).applyMatrix4(plumb)
       // Where it only hangs, as most of it does while she stands, her pelvis has no say.
       if (upright < 1 || fits > 0) hung.lerp(point.set(x, y, z).applyMatrix4(matrix), fits)
@@ -316,7 +327,6 @@ export class ClothShape {
         const parted = left.distanceTo(right)
         const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
         right.lerp(left, onLeft).y += (spans - sinks * parted) * midway
-        if (open) right.y -= this.wraps * (1 - fits) * ahead * between(SHAPE.edge, Math.abs(x))
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))

@@ -7,6 +7,7 @@ import type { ClothShape } from './cloth-shape'
 import type { ClothSheet } from './cloth-sheet'
 import { bendsOf, keepLengths, pull, shift, type Threads, unbend, weave } from './cloth-threads'
 import { inStep } from './cloth-time'
+import { PinnedHem } from './pinned-hem'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one `STEP`. */
 const CLOTH = Object.freeze({
@@ -96,6 +97,7 @@ export class ClothSwing {
   /** What ties its joints to their neighbours. */
   private readonly round: Threads
   private readonly down: Threads
+  private readonly hem: PinnedHem
   private readonly aslant: Threads
   private readonly bends: Uint16Array
   private readonly limbs: ClothOnLimbs
@@ -130,6 +132,7 @@ export class ClothSwing {
     this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
     this.round = weave(sheet, this.first, [[1, 0]])
     this.down = weave(sheet, this.first, [[0, 1]])
+    this.hem = new PinnedHem(sheet, this.down)
     this.aslant = weave(sheet, this.first, [[1, 1], [-1, 1]]) // biome-ignore format: pairs
     this.bends = bendsOf(sheet, this.first)
   }
@@ -137,6 +140,7 @@ export class ClothSwing {
   /** From where it is wanted, whatever it has been through. */
   startOver(): void {
     this.joints.set(this.aim)
+    this.hem.loosen(Number.POSITIVE_INFINITY)
     this.speeds.fill(0)
     this.before.fill(0)
     this.isOdd = false
@@ -158,6 +162,11 @@ export class ClothSwing {
       onTheWay[at + 2] = point.z + (goal[at + 2] - point.z) * share
       onTheWay[at + 3] = 1 + (goal[at + 3] - 1) * share
     }
+  }
+
+  /** Takes up its hem, or lets it down, towards one height where it hangs free. */
+  level(floor: number): void {
+    this.hem.level(this.joints, this.speeds, floor)
   }
 
   /** After a frame's steps; answers how far the farthest joint has gone beside its goal in that frame, metres. */
@@ -195,6 +204,7 @@ export class ClothSwing {
     const { sheet, joints, before, ease, round, down, limbs, first } = this
     if (under && under !== this.under) this.near = nearestJoints(sheet, under.sheet)
     this.under = under
+    if (body.isMoving || this.shape.stands === 1) this.hem.loosen(seconds)
     this.carry(seconds, share)
     this.fall(seconds)
     // Nothing comes so near, through or aslant so soon that every other short step wouldn't do.

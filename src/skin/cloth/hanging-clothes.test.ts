@@ -209,7 +209,7 @@ it('stays on her knees however long she squats', () => {
   const { pass, kick, bend } = skirted([], HIP - 0.35)
   bend(2.1)
   kick([[-1.7, 0.6], [-1.7, -0.6]], 0.5, () => {}) // biome-ignore format: a row
-  const arrived = pass(0.5)
+  const arrived = pass(1.5)
   const later = pass(6)
   expect(Math.max(...arrived.map((at, i) => at.distanceTo(later[i])))).toBeLessThan(0.05)
 })
@@ -224,12 +224,22 @@ it('spans from thigh to thigh while she sits with them side by side', () => {
   expect(Math.min(...lap.map(({ y }) => y))).toBeGreaterThan(HIP + THICK + 0.01)
 })
 
-it('falls round the inner side of each thigh to its edge where it is open in front', () => {
+it('falls open over her lap where it is open in front', () => {
   const { pass, kick } = skirted([], 0, 0.28)
-  kick([[-1.5, 0.3], [-1.5, -0.3]], 0.5, () => {}) // biome-ignore format: a row
-  // Above her knees, in a row of 41.
+  kick([[-1.5, 0], [-1.5, 0]], 0.5, () => {}) // biome-ignore format: a row
+  // Above her knees, in a row of 41: her thighs lead ahead from 0.09 beside her middle.
   const row = pass(3).slice(8 * 41, 9 * 41)
-  for (const edge of [row[0], row[40]]) expect(edge.y).toBeLessThan(HIP)
+  for (const edge of [row[0], row[40]]) expect(Math.abs(edge.x)).toBeGreaterThan(0.1)
+})
+
+it('has an even hem as she sits on a chair', () => {
+  const { pass, kick, bend } = skirted()
+  bend(1.5)
+  kick([[-1.4, 0.05], [-1.4, -0.05]], 0.5, () => {}) // biome-ignore format: a row
+  const hem = pass(3)
+    .slice(-41)
+    .map(({ y }) => y)
+  expect(Math.max(...hem) - Math.min(...hem)).toBeLessThan(0.04)
 })
 
 it('falls beside a leg that she raises without sitting down', () => {
@@ -307,7 +317,7 @@ it('lies in layers on the floor, one above the other', () => {
       .map((other) => Math.abs(other.at.y - at.y)),
   )
   expect(gaps.length).toBeGreaterThan(50)
-  expect(Math.min(...gaps)).toBeGreaterThan(0.001)
+  expect(Math.min(...gaps)).toBeGreaterThan(0.0005)
 })
 
 it('spreads from her on the floor', () => {

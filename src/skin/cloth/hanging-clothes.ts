@@ -43,7 +43,9 @@ const SLEEP = Object.freeze({
  * under her. So once her legs have come to rest it is laid on her anew, from standing, in so many steps. With half as many,
  * her shins come through. It doesn't wait for that while a leg is through it: on her way down her thigh would stay bare.
  */
-const LAYING_STEPS = 90
+const UNFOLDING_STEPS = 90
+/** And in so many more its hem evens out. */
+const LAYING_STEPS = 180
 /**
  * How far a garment keeps off her body, and the innermost off the floor, each one over it farther; metres. What is worn
  * under it keeps it off as well. With more, the coat stood out over her lap like a shelf.
@@ -142,7 +144,7 @@ export class HangingClothes {
     }
     if (!this.isAstray) return
     if (!this.laid && ((isMoving && !isTorn) || garments.some(({ isChanging }) => isChanging))) return
-    body.unfold(this.laid / LAYING_STEPS, shape.carried)
+    body.unfold(Math.min(1, this.laid / UNFOLDING_STEPS), shape.carried)
     if (!this.laid) {
       shape.update(this.toModel, Number.POSITIVE_INFINITY, true)
       for (const garment of garments) {
@@ -152,7 +154,7 @@ export class HangingClothes {
     }
     const last = Math.min(LAYING_STEPS, this.laid + Math.ceil(seconds / STEP))
     while (this.laid < last) {
-      const share = ++this.laid / LAYING_STEPS
+      const share = Math.min(1, ++this.laid / UNFOLDING_STEPS)
       body.unfold(share, shape.carried)
       let under: HangingGarment | null = null
       for (const garment of garments) {
@@ -184,7 +186,10 @@ export class HangingClothes {
     }
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
-    for (let i = 0; i < steps; i++) this.step(1, 1, STEP)
+    for (let i = 0; i < steps; i++) {
+      this.step(1, 1, STEP)
+      for (const garment of this.garments) garment.level()
+    }
     for (const garment of this.garments) garment.settle(0, this.body)
     this.lain = 0
     this.wayAsleep = 0

@@ -173,6 +173,11 @@ export class HangingGarment {
     this.cloth?.step(seconds, share, body, this.floor, under?.cloth ?? null)
   }
 
+  /** Evens out its hem by a step. */
+  level(): void {
+    if (this.isWorn) this.cloth?.level(this.floor)
+  }
+
   /** Begins to lay it on her anew, which doesn't show yet: as it would hang if she stood. */
   hang(): void {
     this.other?.lead(0, this.carried)
@@ -186,6 +191,7 @@ export class HangingGarment {
   lay(seconds: number, share: number, body: ClothBody, under: HangingGarment | null): void {
     this.other?.lead(share, this.carried)
     this.other?.step(seconds, 1, body, this.floor - (1 - share) * DEEP, under?.other ?? null)
+    if (share === 1) this.other?.level(this.floor)
   }
 
   /** Lets it come to lie as it was laid anew. */
