@@ -1,14 +1,13 @@
 import { Matrix4, Vector3 } from 'three'
-import { matrix } from '../../src/skeleton/frames'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
 import type { Piece, ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
-import { Poser, type Stance } from '../person/posing'
+import type { Stance } from '../person/posing'
 import type { SkinWeights } from '../rig/weights'
-import { FACING, fingers } from './hands'
+import { changesInto } from './changes-into'
+import { fingers } from './hands'
 import { LANDMARKS } from './landmarks'
-import { POSED_JOINTS } from './posed-joints'
 import { NATURAL, SHIFTED } from './poses'
 import { SKELETON } from './skeleton'
 
@@ -122,7 +121,10 @@ const inTrunk: Shapes = (surface) => {
   eachPoint(surface.mesh, (point, i) => {
     breathed.set(coarse(breath(point), STEP.body), i * 3)
   })
-  return [['bodyBreath', { positions: breathed }], ...shifting(STEP.body)(surface)]
+  return [
+    ['bodyBreath', { positions: breathed, ...flat(surface.shapes, breathed.length) }],
+    ...shifting(STEP.body)(surface),
+  ]
 }
 
 /**
@@ -196,20 +198,6 @@ function boneMoves(stance: Stance): ((point: Vec3) => Vector3)[] {
     }
   })
 }
-
-/** What a stance does to each joint of her skeleton, from rest. */
-function changesInto(stance: Stance): Matrix4[] {
-  const deltas = POSER.deltas(stance)
-  const changes = new Map<string | null, Matrix4>()
-  return SKELETON.map(({ name, parent }) => {
-    const delta = deltas[name]
-    const change = delta ? matrix(delta) : changes.get(parent)!
-    changes.set(name, change)
-    return change
-  })
-}
-
-const POSER = new Poser(POSED_JOINTS, FACING)
 
 const NATURALLY = changesInto(NATURAL)
 const OVER = changesInto(SHIFTED)

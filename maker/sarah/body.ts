@@ -21,6 +21,7 @@ import { FEET_NAME } from './skin-names'
 import { lapels } from './wardrobe/coat'
 import { fitted } from './wardrobe/fitted'
 import { wardrobe } from './wardrobe/garments'
+import { withSettled } from './wardrobe/settling'
 import { shirt } from './wardrobe/shirt'
 import { trousers } from './wardrobe/trousers'
 
@@ -71,7 +72,8 @@ export const make: MakePart = async (progress) => {
     return fitted(worn, person.skin, (draft) => darkened(draft, around, CLOTH_SHADE, ON_CLOTH))
   })
   const own = shadePerson(person, cloth(UNDER_HAIR))
-  const pieces = [contactShadow(ON_FLOOR), ...[...own, ...wornPieces].map(alive)]
+  progress('letting her T-shirt fall')
+  const pieces = [contactShadow(ON_FLOOR), ...withSettled([...own, ...wornPieces]).map(alive)]
 
   progress('packing')
   const known = library()

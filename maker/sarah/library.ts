@@ -5,6 +5,7 @@ import { EXPRESSIONS } from './feelings'
 import { POSED_BONES } from './posed-joints'
 import { poses } from './poses'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
+import { SETTLED } from './wardrobe/settling'
 
 /** What keeps its volume: her skin, and whatever lies over an elbow or a knee, which would come through it. */
 const VOLUME = [
@@ -56,7 +57,7 @@ export const library = (): CharacterLibrary => ({
   preserveVolumeBones: KNEES,
   // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
   preserveVolumeArmBlend: [0.85, 1],
-  clothClearance: CLEARANCE,
+  clothClearance: { ...CLEARANCE, settled: SETTLED },
   defaultOutfit: 'casual',
   defaultAccessory: 'none',
 })

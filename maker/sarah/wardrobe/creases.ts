@@ -72,16 +72,16 @@ export const SHIRT_CREASES: readonly Crease[] = [
   // Over her left hip it is pushed together.
   [0.188, 1.094, 166, 0.056, 0.0048, 0.0105],
   [0.2, 1.062, 184, 0.042, 0.004, 0.0095],
-  [0.292, 1.088, 14, 0.05, 0.0042, 0.0105],
-  [0.285, 1.054, -4, 0.038, 0.0034, 0.0095],
+  [0.292, 1.088, 14, 0.05, 0.003, 0.012],
+  [0.285, 1.054, -4, 0.038, 0.0024, 0.011],
   // From there it is drawn across her.
   [0.06, 1.045, 152, 0.072, 0.003, 0.013],
   // On the other side it hangs, with one fold at the waist.
   [-0.19, 1.082, 18, 0.05, -0.004, 0.011],
   [-0.118, 1.14, 96, 0.062, -0.0028, 0.014],
-  // Across the small of her back.
-  [0.425, 1.108, 16, 0.07, 0.0038, 0.013],
-  [0.525, 1.066, -13, 0.074, 0.0038, 0.014],
+  // Across the small of her back, and soft: as she crouches it is stretched there.
+  [0.425, 1.108, 16, 0.07, 0.0022, 0.015],
+  [0.525, 1.066, -13, 0.074, 0.002, 0.016],
 ]
 
 /** From the armpit over the sleeve, and where it lies on the arm. */

@@ -134,7 +134,10 @@ function* samplePoints(
   return layers
 }
 
-/** What her hips and her thighs carry between them, without clothes that hang from her hips: those lie flat under her. */
+/**
+ * What her hips and her thighs carry between them, without clothes that hang from her hips or end there, as a shirt does:
+ * those lie flat under her. By its hem she hovered 2 cm over the floor.
+ */
 function* aboutHips(
   { model, options }: Avatar3D,
   body: PoseBody,
@@ -155,13 +158,16 @@ function* aboutHips(
     }
     const own: SeatPoint[] = []
     let hangs = false
+    let reachesDown = false
     yield* eachRestVertex(mesh, rest, 1, (at, i) => {
       const ofHips = share(i, 'pelvis')
-      if (at.dot(body.U) < lowest) hangs ||= ofHips > HANGS
-      else if (ofHips >= HIPS_LEAST)
+      if (at.dot(body.U) < lowest) {
+        reachesDown = true
+        hangs ||= ofHips > HANGS
+      } else if (ofHips >= HIPS_LEAST)
         own.push({ at: at.clone(), thighs: { l: share(i, 'thigh.l'), r: share(i, 'thigh.r') } })
     })
-    if (!hangs) points.push(...own)
+    if (reachesDown && !hangs) points.push(...own)
   }
   return points
 }

@@ -480,7 +480,7 @@ export const LIBRARY_POSES: readonly (readonly [
         shoulder: { raise: 25, dir: 66, rotation: -61 },
         elbow: 43,
         forearm: -12,
-        hip: { flexion: 24, abduction: -21, rotation: 5 },
+        hip: { flexion: 24, abduction: -22, rotation: 5 },
         knee: 40,
       },
       contacts: [

@@ -13,6 +13,7 @@ import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
 import { HangingClothes } from './hanging-clothes'
 import { measureLegs } from './leg-profile'
 import { LINING_HOOK } from './lining-shader'
+import { SettledCloth } from './settled-cloth'
 import { ThighContact } from './thigh-contact'
 
 type Host = Pick<Avatar3D, 'model' | 'bones' | 'boneGroups' | 'options'>
@@ -51,6 +52,7 @@ export class AvatarClearance implements Clearance {
   private readonly toModel = new Matrix4()
   private readonly fromModel = new Matrix4()
   private readonly hanging: HangingClothes | null
+  private readonly settled: SettledCloth | null
   /** The garments it is made of, by name. */
   private readonly sheets: ReadonlySet<string>
   private readonly hipGuard: HandsOffHips | null
@@ -70,7 +72,7 @@ export class AvatarClearance implements Clearance {
       (name) => bones.has(name),
       (what) => console.warn('3D clearance, left out:', what),
     )
-    const { garments, handEnvelope, hanging } = sound
+    const { garments, handEnvelope, hanging, settled } = sound
     this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
     this.garments = skinnedMeshes(model, garments).map((mesh) =>
@@ -81,6 +83,9 @@ export class AvatarClearance implements Clearance {
       hanging && ground
         ? new HangingClothes(hanging, meshesOf, bones, this.toModel, this.fromModel, ground.y)
         : null
+    this.settled = settled
+      ? new SettledCloth(settled, meshesOf(settled.garment), bones, this.fromModel)
+      : null
     this.sheets = new Set(this.hanging && hanging!.sheets.map(({ garment }) => garment))
     this.hipGuard = handEnvelope
       ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
@@ -104,6 +109,7 @@ export class AvatarClearance implements Clearance {
   update(now: number): void {
     if (this.isWorn) this.follow()
     this.hanging?.update(now)
+    this.settled?.update(this.toModel.copy(this.avatar.model!.matrixWorld).invert())
   }
 
   forEachFold(visit: (at: Vector3) => void): void {

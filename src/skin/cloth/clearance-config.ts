@@ -1,5 +1,6 @@
 import { isRecord } from '../../skeleton/record'
 import type { Sides } from '../../skeleton/sides'
+import type { SettledSpec } from './settled-cloth'
 
 export type Point = readonly [x: number, y: number, z: number]
 
@@ -95,6 +96,8 @@ export interface ClearanceConfig {
   readonly legs?: LegSpec
   /** What hangs free of her: not to be named among the garments. */
   readonly hanging?: HangingSpec
+  /** What lies close and has settled in some poses as it was made. */
+  readonly settled?: SettledSpec
   /** Lays fabric that would go through the floor onto it. */
   readonly floor?: boolean
 }
@@ -106,7 +109,7 @@ const MOST_CAPSULES = 3
  * alone the whole character. `warn` hears of each part that is left out.
  */
 export function soundClearance(
-  { garments, capsules, handEnvelope, legs, hanging, ...rest }: ClearanceConfig,
+  { garments, capsules, handEnvelope, legs, hanging, settled, ...rest }: ClearanceConfig,
   hasBone: (name: string) => boolean,
   warn: (what: string) => void,
 ): ClearanceConfig {
@@ -123,11 +126,14 @@ export function soundClearance(
   if (legs && !hasLegs) warn('legs')
   const hangs = isHangingSpec(hanging) && [hanging.pelvis, ...hanging.legs.l, ...hanging.legs.r].every(isBone)
   if (hanging && !hangs) warn('hanging')
+  const settles = isSettledSpec(settled) && bonesOf(settled).every(isBone)
+  if (settled && !settles) warn('settled')
   return {
     ...rest,
     legs: hasLegs ? legs : undefined,
     garments: listOf(garments),
     capsules: soundOf(capsules, 'capsules').slice(0, MOST_CAPSULES),
+    settled: settles ? settled : undefined,
     hanging: hangs
       ? {
           ...hanging,
@@ -166,6 +172,19 @@ const isHangingSpec = (value: unknown): value is HangingSpec =>
       isNumbers(sheet.fitted, 2) &&
       isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held], 4),
   )
+
+const isSettledSpec = (value: unknown): value is SettledSpec =>
+  isRecord(value) &&
+  isRecord(value.thighs) &&
+  Array.isArray(value.shapes) &&
+  value.shapes.every((pose) => isRecord(pose) && isNumbers([pose.hips, pose.ahead, pose.aside], 3))
+
+const bonesOf = ({ pelvis, chest, thighs }: SettledSpec): readonly string[] => [
+  pelvis,
+  chest,
+  thighs.l,
+  thighs.r,
+]
 
 const isLegSpec = (value: unknown): boolean =>
   isRecord(value) &&

@@ -1,0 +1,250 @@
+import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from 'three'
+import { type HitPointInfo, MeshBVH } from 'three-mesh-bvh'
+import type { ShapeOffsets } from '../gltf/model'
+import { type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
+import type { SkinWeights } from '../rig/weights'
+
+/** A surface that bones carry. */
+export interface Carried {
+  readonly mesh: Mesh
+  readonly weights?: SkinWeights
+}
+
+/** How cloth falls. Lengths are metres, times seconds; shares are of one step or one round. */
+const CLOTH = Object.freeze({
+  gravity: 9.8,
+  steps: 90,
+  step: 1 / 60,
+  rounds: 6,
+  /** Of what a thread is too long, and too short, so much comes back in a round. */
+  stretched: 0.9,
+  pressed: 0.85,
+  drag: 0.1,
+  fastest: 2,
+  /** It lies so far off her. With less she comes through between its vertices. */
+  off: 0.01,
+  /**
+   * Of what hangs farther off her than this so much is drawn back in a step: a knitted shirt clings, and doesn't stand off
+   * like card. At once, it would sink in wherever she is hollow.
+   */
+  clings: 0.03,
+  drawn: 0.2,
+  /** So much of its sliding over her is held up. */
+  grip: 0.3,
+  /** She is felt from so far off. */
+  near: 0.08,
+  /** Its own vertices are too far apart for finer folds than this. */
+  blur: 0.017,
+})
+
+/** Turns of its normals that are too slight to see. */
+const UNTURNED = 0.03
+
+/**
+ * Where a garment comes to lie by its weight as she holds a pose: offsets of its vertices at rest, with which her bones
+ * carry it there. What is sewn on apart, as its hems are, goes along.
+ * @param held How much of it goes with her bones alone, 0 to 1, by its place at rest.
+ * @param bodies What it lies on.
+ * @param changes What the pose does to each joint of her skeleton, from rest, in the model's space.
+ */
+export function settled(
+  garment: Carried,
+  held: (x: number, y: number, z: number) => number,
+  bodies: readonly Carried[],
+  changes: readonly Matrix4[],
+): ShapeOffsets {
+  const knit = unpicked(garment.mesh)
+  const carriers = knit.vertices.map((v) => carrierOf(garment, v, changes))
+  const holds = knit.rest.map(({ x, y, z }) => held(x, y, z))
+  const lie = lyingOn(bodies, changes)
+  const goal = knit.rest.map((point, i) => point.clone().applyMatrix4(carriers[i]!))
+  const fallen = fall(knit, goal, holds, lie)
+  const toRest = carriers.map((carrier) => carrier.clone().invert())
+  const raw = fallen.map((point, i) => point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!))
+  const offsets = knit.rest.map((_, i) => evened(knit, raw, i))
+  // Evened out it may have sunk into her again.
+  offsets.forEach((offset, i) => {
+    if (holds[i] === 1 || !knit.isCloth[i]) return
+    const point = offset.add(knit.rest[i]!).applyMatrix4(carriers[i]!)
+    lie(point, 0.95 * CLOTH.off)
+    point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
+  })
+  const sewnOn = knit.rest.map((_, i) => (knit.isCloth[i] ? offsets[i]! : evened(knit, offsets, i)))
+  return laidBack(knit, sewnOn)
+}
+
+/** A garment as one net: its vertices are doubled where its picture is cut open. */
+interface Knit {
+  /** For each vertex of the garment its knot, and for each knot one of its vertices. */
+  readonly knots: Uint32Array
+  readonly vertices: readonly number[]
+  readonly rest: readonly Vector3[]
+  readonly triangles: Uint32Array
+  readonly threads: readonly (readonly [from: number, to: number, length: number])[]
+  /** Whether a knot belongs to the garment's largest piece, and not to something sewn onto it. */
+  readonly isCloth: readonly boolean[]
+}
+
+/** Vertices nearer to each other than this are one, metres. */
+const ONE = 5e-5
+
+function unpicked(mesh: Mesh): Knit {
+  const found = new Map<string, number>()
+  const vertices: number[] = []
+  const knots = Uint32Array.from({ length: vertexCount(mesh) }, (_, v) => {
+    const key = mesh.positions
+      .slice(v * 3, v * 3 + 3)
+      .map((at) => Math.round(at / ONE))
+      .join()
+    const knot = found.get(key) ?? vertices.push(v) - 1
+    found.set(key, knot)
+    return knot
+  })
+  const rest = vertices.map((v) => new Vector3().fromArray(mesh.positions, v * 3))
+  const triangles = mesh.triangles.map((v) => knots[v]!)
+  const threads = new Map<string, [number, number, number]>()
+  const piece = rest.map((_, i) => i)
+  const pieceOf = (i: number): number => {
+    while (piece[i] !== i) i = piece[i] = piece[piece[i]!]!
+    return i
+  }
+  triangles.forEach((from, t) => {
+    const to = triangles[t % 3 === 2 ? t - 2 : t + 1]!
+    if (from === to) return
+    threads.set(`${Math.min(from, to)},${Math.max(from, to)}`, [from, to, rest[from]!.distanceTo(rest[to]!)])
+    piece[pieceOf(from)] = pieceOf(to)
+  })
+  const sizes = new Map<number, number>()
+  for (let i = 0; i < rest.length; i++) sizes.set(pieceOf(i), (sizes.get(pieceOf(i)) ?? 0) + 1)
+  const [cloth] = [...sizes].reduce((a, b) => (b[1] > a[1] ? b : a))
+  const isCloth = rest.map((_, i) => pieceOf(i) === cloth)
+  return { knots, vertices, rest, triangles, threads: [...threads.values()], isCloth }
+}
+
+/** What her bones do to a vertex. */
+function carrierOf({ weights }: Carried, vertex: number, changes: readonly Matrix4[]): Matrix4 {
+  const blend = new Matrix4().multiplyScalar(0)
+  for (let k = vertex * 4; k < vertex * 4 + 4; k++) {
+    const share = weights!.shares[k]!
+    if (share)
+      changes[weights!.joints[k]!]!.elements.forEach((e, n) => {
+        blend.elements[n]! += e * share
+      })
+  }
+  return blend
+}
+
+/** Puts a point so far off her if it is nearer, and draws it back if it hangs. Tells which way is off her where it lies on her. */
+type Lie = (point: Vector3, off: number) => Vector3 | null
+
+function lyingOn(bodies: readonly Carried[], changes: readonly Matrix4[]): Lie {
+  const places: number[] = []
+  const triangles: number[] = []
+  for (const body of bodies) {
+    const first = places.length / 3
+    for (const v of body.mesh.triangles) triangles.push(first + v)
+    for (let v = 0; v < vertexCount(body.mesh); v++)
+      places.push(
+        ...new Vector3().fromArray(body.mesh.positions, v * 3).applyMatrix4(carrierOf(body, v, changes)),
+      )
+  }
+  const geometry = new BufferGeometry()
+  geometry.setAttribute('position', new BufferAttribute(Float32Array.from(places), 3))
+  const normals = smoothNormals({
+    positions: Float64Array.from(places),
+    triangles: Uint32Array.from(triangles),
+  })
+  geometry.setIndex(triangles)
+  // The tree sorts them in place.
+  const tree = new MeshBVH(geometry)
+  const corners = geometry.index!
+  const hit: HitPointInfo = { point: new Vector3(), distance: 0, faceIndex: 0 }
+  const corner = new Vector3()
+  const out = new Vector3()
+  // What she sits or lies on. Her clothes are pressed flat between.
+  const floor = triangles.reduce((least, v) => Math.min(least, places[v * 3 + 1]!), Number.POSITIVE_INFINITY)
+  return (point, off) => {
+    point.y = Math.max(point.y, floor)
+    if (!tree.closestPointToPoint(point, hit, 0, CLOTH.near)) return null
+    out.set(0, 0, 0)
+    for (let k = 0; k < 3; k++) out.add(corner.fromArray(normals, corners.getX(hit.faceIndex * 3 + k) * 3))
+    out.normalize()
+    const away = corner.subVectors(point, hit.point).dot(out)
+    if (away > CLOTH.clings) point.addScaledVector(out, CLOTH.drawn * (CLOTH.clings - away))
+    if (away >= off) return null
+    point.addScaledVector(out, off - away)
+    point.y = Math.max(point.y, floor)
+    return out
+  }
+}
+
+/** Lets it fall from where her bones have it until it lies. */
+function fall({ threads }: Knit, goal: readonly Vector3[], holds: readonly number[], lie: Lie): Vector3[] {
+  const places = goal.map((point) => point.clone())
+  const before = goal.map((point) => point.clone())
+  const speeds = goal.map(() => new Vector3())
+  const way = new Vector3()
+  for (let step = 0; step < CLOTH.steps; step++) {
+    places.forEach((point, i) => {
+      before[i]!.copy(point)
+      const speed = speeds[i]!.multiplyScalar(1 - CLOTH.drag)
+      speed.y -= CLOTH.gravity * CLOTH.step
+      point.addScaledVector(speed.clampLength(0, CLOTH.fastest), CLOTH.step)
+    })
+    for (let round = 0; round < CLOTH.rounds; round++)
+      for (const [from, to, length] of threads) {
+        const [ease, easeTo] = [1 - holds[from]!, 1 - holds[to]!]
+        if (ease + easeTo < 1e-6) continue
+        way.subVectors(places[from]!, places[to]!)
+        const long = way.length() || 1e-9
+        const tight = long > length ? CLOTH.stretched : CLOTH.pressed
+        way.multiplyScalar((tight * (long - length)) / long / (ease + easeTo))
+        places[from]!.addScaledVector(way, -ease)
+        places[to]!.addScaledVector(way, easeTo)
+      }
+    places.forEach((point, i) => {
+      point.lerp(goal[i]!, holds[i] === 1 ? 1 : holds[i]! / 2)
+      const out = holds[i] === 1 ? null : lie(point, CLOTH.off)
+      if (out) {
+        way.subVectors(before[i]!, point)
+        point.addScaledVector(way.addScaledVector(out, -way.dot(out)), CLOTH.grip)
+      }
+      speeds[i]!.subVectors(point, before[i]!).divideScalar(CLOTH.step)
+    })
+  }
+  return places
+}
+
+/** A knot's offset as the cloth about it has it. */
+function evened({ rest, isCloth }: Knit, offsets: readonly Vector3[], knot: number): Vector3 {
+  const farthest = (3 * CLOTH.blur) ** 2
+  const sum = new Vector3()
+  let shares = 0
+  rest.forEach((there, i) => {
+    const square = isCloth[i] ? there.distanceToSquared(rest[knot]!) : farthest
+    if (square >= farthest) return
+    const share = Math.exp(-square / (2 * CLOTH.blur ** 2))
+    sum.addScaledVector(offsets[i]!, share)
+    shares += share
+  })
+  return shares ? sum.divideScalar(shares) : sum
+}
+
+/** From knots to the garment's vertices, with what that does to its shading. */
+function laidBack({ knots, rest, triangles }: Knit, offsets: readonly Vector3[]): ShapeOffsets {
+  const flat = (points: readonly Vector3[]) => Float64Array.from(points.flatMap((point) => point.toArray()))
+  const before = smoothNormals({ positions: flat(rest), triangles })
+  const after = smoothNormals({
+    positions: flat(rest.map((at, i) => at.clone().add(offsets[i]!))),
+    triangles,
+  })
+  const spread = (of: (knot: number, axis: number) => number) =>
+    Float64Array.from({ length: knots.length * 3 }, (_, i) => of(knots[Math.floor(i / 3)]!, i % 3))
+  return {
+    positions: spread((knot, axis) => offsets[knot]!.getComponent(axis)),
+    normals: spread((knot, axis) => {
+      const turned = after[knot * 3 + axis]! - before[knot * 3 + axis]!
+      return Math.abs(turned) < UNTURNED ? 0 : turned
+    }),
+  }
+}

@@ -1,0 +1,111 @@
+import type { Matrix4 } from 'three'
+import { bearingOf, type SettledSpec } from '../../../src/skin/cloth/settled-cloth'
+import { smoothstep } from '../../forms/curve'
+import type { Vec3 } from '../../forms/vec3'
+import type { Piece } from '../../gltf/model'
+import { trianglesWhere } from '../../mesh/mesh'
+import type { Stance, Turn } from '../../person/posing'
+import { settled } from '../../person/settle'
+import { jointIndex } from '../../rig/skeleton'
+import { changesInto } from '../changes-into'
+import { SKELETON } from '../skeleton'
+
+const [ACROSS, UP, AHEAD]: [Vec3, Vec3, Vec3] = [
+  [1, 0, 0],
+  [0, 1, 0],
+  [0, 0, 1],
+]
+
+/** Turns ahead, degrees, of her pelvis, the small of her back and her chest, and how far her thighs are folded up. */
+const bent = (pelvis: number, waist: number, chest: number, thighs: number): Stance => {
+  const fold = (apart: number): Turn[] => [
+    [ACROSS, -thighs],
+    [UP, apart],
+  ]
+  return {
+    turns: {
+      pelvis: [[ACROSS, pelvis]],
+      spine2: [[ACROSS, waist]],
+      spine4: [[ACROSS, chest]],
+      'thigh.l': fold(8),
+      'thigh.r': fold(-8),
+    },
+  }
+}
+
+const onSide = (degrees: number): Stance => ({ turns: { pelvis: [[AHEAD, degrees]] } })
+
+/** The poses in which her T-shirt is let fall as it is made. Between them it lies between what it does in them. */
+const POSES: Readonly<Record<string, Stance>> = {
+  shirtSits: bent(-6, 4, 4, 88),
+  shirtSquats: bent(8, 12, 14, 120),
+  shirtLeansBack: bent(-38, 4, 4, 55),
+  shirtBows: bent(42, 12, 10, 45),
+  shirtOnBack: bent(-90, 0, 0, 0),
+  shirtOnLeft: onSide(-90),
+  shirtOnRight: onSide(90),
+}
+
+const [SHIRT, TROUSERS, SKIN] = ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_ChnPnts_1', 'Base_Body']
+
+const CARRIERS = {
+  pelvis: 'root.x',
+  chest: 'spine_04.x',
+  thighs: { l: 'c_thigh_twist.l', r: 'c_thigh_twist.r' },
+} as const
+
+/** What the page knows of it. */
+export const SETTLED: SettledSpec = {
+  garment: SHIRT,
+  ...CARRIERS,
+  shapes: Object.entries(POSES).map(([shape, stance]) => {
+    const changes = changesInto(stance)
+    const change = (bone: string): Matrix4 => changes[jointIndex(SKELETON, bone)]!
+    const { pelvis, chest, thighs } = CARRIERS
+    const bearing = bearingOf(change(pelvis), change(chest), change(thighs.l), change(thighs.r))
+    const [hips, ahead, aside] = [bearing.hips, bearing.ahead, bearing.aside].map(
+      (v) => Math.round(v * 1000) / 1000,
+    )
+    return { shape, hips: hips!, ahead: ahead!, aside: aside! }
+  }),
+}
+
+/** Its shoulders and sleeves go with her skin: it hangs from them. */
+const held = (x: number, y: number): number =>
+  Math.max(smoothstep(1.08, 1.24, y), smoothstep(0.17, 0.2, Math.abs(x)))
+
+/** Gives her T-shirt the shapes in which it settles over her jeans. All others stay as they are. */
+export function withSettled(pieces: readonly Piece[]): Piece[] {
+  const surfacesOf = (name: string) =>
+    pieces.filter((piece) => piece.name === name).flatMap((piece) => piece.surfaces)
+  // What is in her jeans doesn't hold up anything, nor do her arms, which are elsewhere in these poses.
+  const trunk = surfacesOf(SKIN).map((surface) => ({
+    ...surface,
+    mesh: {
+      ...surface.mesh,
+      triangles: trianglesWhere(surface.mesh, (...corners) =>
+        corners.every((v) => {
+          const [x, y] = surface.mesh.positions.subarray(v * 3, v * 3 + 2)
+          return y! > 0.99 && Math.abs(x!) < 0.2
+        }),
+      ),
+    },
+  }))
+  const bodies = [...surfacesOf(TROUSERS), ...trunk]
+  return pieces.map((piece) =>
+    piece.name === SHIRT
+      ? {
+          ...piece,
+          surfaces: piece.surfaces.map((surface) => ({
+            ...surface,
+            shapes: new Map(
+              Object.entries(POSES).map(([shape, stance]) => [
+                shape,
+                settled(surface, held, bodies, changesInto(stance)),
+              ]),
+            ),
+          })),
+        }
+      : piece,
+  )
+}

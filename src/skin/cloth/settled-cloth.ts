@@ -1,0 +1,91 @@
+import type { Matrix4, Object3D, SkinnedMesh } from 'three'
+import type { Sides } from '../../skeleton/sides'
+import { RestCarrier } from '../rest-carrier'
+
+/** How she holds herself, as far as it tells which way close clothes fall. She stands at 0, 0, 0. */
+export interface Bearing {
+  /** How far her thighs are folded up, in quarter turns. */
+  readonly hips: number
+  /** Where down is for her trunk: 1 ahead of her as she lies on her belly, -1 on her back. */
+  readonly ahead: number
+  /** 1 as she lies on her left side, -1 on her right. */
+  readonly aside: number
+}
+
+/** A garment with shapes in which it has settled in some poses. Bones and meshes go by their authored names. */
+export interface SettledSpec {
+  readonly garment: string
+  readonly pelvis: string
+  readonly chest: string
+  readonly thighs: Readonly<Sides<string>>
+  readonly shapes: readonly (Bearing & { readonly shape: string })[]
+}
+
+/**
+ * Lets a close garment hang by its weight without working out its cloth: it wears the shapes in which it settled as it was
+ * made, each by how near she is to the pose of it.
+ */
+export class SettledCloth {
+  private readonly pelvis: RestCarrier
+  private readonly chest: RestCarrier
+  private readonly left: RestCarrier
+  private readonly right: RestCarrier
+
+  /** @param fromModel From the model's space to the world, as she is loaded. */
+  constructor(
+    private readonly spec: SettledSpec,
+    private readonly meshes: readonly SkinnedMesh[],
+    bones: ReadonlyMap<string, Object3D>,
+    fromModel: Matrix4,
+  ) {
+    const carrier = (name: string) => new RestCarrier(bones.get(name)!, fromModel)
+    this.pelvis = carrier(spec.pelvis)
+    this.chest = carrier(spec.chest)
+    this.left = carrier(spec.thighs.l)
+    this.right = carrier(spec.thighs.r)
+  }
+
+  /** @param toModel From the world to the model's space. World matrices are up to date. */
+  update(toModel: Matrix4): void {
+    if (!this.meshes.some(({ visible }) => visible)) return
+    const { pelvis, chest, left, right } = this
+    for (const carrier of [pelvis, chest, left, right]) carrier.update(toModel)
+    const shares = sharesOf(
+      bearingOf(pelvis.matrix, chest.matrix, left.matrix, right.matrix),
+      this.spec.shapes,
+    )
+    for (const { morphTargetDictionary: places = {}, morphTargetInfluences: weights } of this.meshes)
+      this.spec.shapes.forEach(({ shape }, i) => {
+        if (weights && shape in places) weights[places[shape]] = shares[i]
+      })
+  }
+}
+
+/** @param pelvis Takes what lies about her pelvis from where she stands at rest to where it is, like the others. */
+export function bearingOf(pelvis: Matrix4, chest: Matrix4, left: Matrix4, right: Matrix4): Bearing {
+  const [hips, upper] = [pelvis.elements, chest.elements]
+  return {
+    hips: (foldOf(left, pelvis) + foldOf(right, pelvis)) / Math.PI,
+    ahead: -(hips[9] + upper[9]) / 2,
+    aside: -(hips[1] + upper[1]) / 2,
+  }
+}
+
+/** How far a thigh is folded up from her pelvis, radians. */
+function foldOf({ elements: thigh }: Matrix4, { elements: hips }: Matrix4): number {
+  const along = (column: number) =>
+    hips[column] * thigh[4] + hips[column + 1] * thigh[5] + hips[column + 2] * thigh[6]
+  return Math.atan2(-along(8), along(4))
+}
+
+/** How much of each shape shows: all of it in its own pose, and none as she stands. */
+export function sharesOf(bearing: Bearing, shapes: readonly Bearing[]): number[] {
+  const near = shapes.map((pose) => nearness(bearing, pose))
+  const sum = near.reduce((all, one) => all + one, nearness(bearing, STANDING))
+  return near.map((one) => one / sum)
+}
+
+const STANDING: Bearing = { hips: 0, ahead: 0, aside: 0 }
+
+const nearness = (a: Bearing, b: Bearing): number =>
+  ((a.hips - b.hips) ** 2 + (a.ahead - b.ahead) ** 2 + (a.aside - b.aside) ** 2 + 1e-4) ** -2
