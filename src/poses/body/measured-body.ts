@@ -146,6 +146,7 @@ function* aboutHips(
   const rest = new BoneRest(model!, options!.bones)
   const segmentOf = segmentFinder(body, options!.bones)
   const lowest = hipsEnd(body)
+  const chest = body.byName.get(body.spineNames.at(-1)!)!.pivot.dot(body.U)
   const points: SeatPoint[] = []
   for (const mesh of meshes) {
     const segments = mesh.skeleton.bones.map(segmentOf)
@@ -158,16 +159,19 @@ function* aboutHips(
     }
     const own: SeatPoint[] = []
     let hangs = false
+    let isTop = false
     let reachesDown = false
     yield* eachRestVertex(mesh, rest, 1, (at, i) => {
       const ofHips = share(i, 'pelvis')
-      if (at.dot(body.U) < lowest) {
+      const height = at.dot(body.U)
+      isTop ||= height > chest
+      if (height < lowest) {
         reachesDown = true
         hangs ||= ofHips > HANGS
       } else if (ofHips >= HIPS_LEAST)
         own.push({ at: at.clone(), thighs: { l: share(i, 'thigh.l'), r: share(i, 'thigh.r') } })
     })
-    if (reachesDown && !hangs) points.push(...own)
+    if (!hangs && (reachesDown || !isTop)) points.push(...own)
   }
   return points
 }
