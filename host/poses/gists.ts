@@ -19,21 +19,31 @@ export interface Told<Of> {
   readonly goesOn: boolean
 }
 
+const [, , , ...LINES] = readFileSync(new URL('same-words.txt', import.meta.url), 'utf8')
+  .trim()
+  .split('\n')
 const SAME: ReadonlyMap<string, string> = new Map(
-  readFileSync(new URL('same-words.txt', import.meta.url), 'utf8')
-    .split('\n')
-    .slice(3)
-    .flatMap((line) => {
-      const [meant, ...others] = line.split(' ')
-      return [meant, ...others].map((word) => [word === meant ? word : stem(word), meant] as const)
-    }),
+  LINES.filter((line) => !line.includes(' = ')).flatMap((line) => {
+    const [meant, ...others] = line.split(' ')
+    return [meant, ...others].map((word) => [word === meant ? word : stem(word), meant] as const)
+  }),
 )
+/** Words that mean something else together. */
+const TOGETHER = LINES.filter((line) => line.includes(' = ')).map((line) => {
+  const [phrase, means] = line.split(' = ')
+  return { phrase: new RegExp(`\\b${phrase}\\b`, 'g'), means }
+})
+/** Holds them together while a line is read. */
+const TIE = '_'
 const NOTHING = '-'
 const LIGHT = '~'
 
 /** What she has on either side: before one of these, left and right say which; elsewhere they say where to. */
 const PAIRED =
   /^(?:hand|arm|fist|finger|fingertip|thumb|palm|wrist|elbow|forearm|shoulder|leg|foot|feet|knee|thigh|shin|ankle|heel|toe|hip|ear|eye|cheek|temple|side)s?$/
+/** What tells nothing by itself, as her limbs don't. */
+const WAYS = /^(?:up|down|forward|back|side|behind|over|look|me|floor|sky|head|chin|face|neck|body|in|out)$/
+const PLAIN = /^(?:on|in|at|of|an?|the|little|big|old)$/
 const MARK = /^[,;.:!?]$/
 const JOINT = /^(?:and|while|then|but)$/
 
@@ -47,20 +57,38 @@ function stem(word: string): string {
     .replace(/^feet$/, 'foot')
     .replace(/(?<=\w{2})s$/, '')
     .replace(/(?<=\w{3})(?:ed|ing|e)$/, '')
+    .replace(/([bdgmnprt])\1$/, '$1')
+}
+
+function meantBy(text: string): string {
+  const words = text.replaceAll(TIE, ' ')
+  const together = words === text ? undefined : TOGETHER.find(({ phrase }) => words.search(phrase) === 0)
+  return together?.means ?? SAME.get(text) ?? SAME.get(stem(text)) ?? stem(text)
 }
 
 function wordsOf(line: string): readonly Word[] {
-  const said = line.toLowerCase().match(/[\p{L}\p{N}'’]+|[,;.:!?]/gu) ?? []
+  const tied = TOGETHER.reduce(
+    (told, { phrase }) => told.replace(phrase, (words) => words.replaceAll(' ', TIE)),
+    line.toLowerCase(),
+  )
+  const said = tied.match(/[\p{L}\p{N}'’_]+|[,;.:!?]/gu) ?? []
   return said.flatMap((text, i) => {
     if (MARK.test(text)) return []
     const isSide = /^(?:left|right|other)$/.test(text) && PAIRED.test(said[i + 1] ?? '')
-    const means = isSide ? NOTHING : (SAME.get(text) ?? SAME.get(stem(text)) ?? stem(text))
+    const means = isSide ? NOTHING : meantBy(text)
     const joint = JOINT.test(text) ? COST.joint : text === 'with' ? COST.with : 0
     const parted = MARK.test(said[i - 1] ?? '') ? COST.mark : joint
     const isLast = !said[i + 1] || MARK.test(said[i + 1]) || JOINT.test(said[i + 1])
     const isWith =
       isLast && /^(?:hand|arm|finger)$/.test(means) && said.slice(Math.max(0, i - 3), i).includes('with')
-    return [{ text, means, parted, isAdded: isWith || /^(?:left|right|hold|holding)$/.test(text) }]
+    return [
+      {
+        text: text.replaceAll(TIE, ' '),
+        means,
+        parted,
+        isAdded: isWith || /^(?:left|right|hold|holding)$/.test(text),
+      },
+    ]
   })
 }
 
@@ -90,7 +118,8 @@ export class Gists<Of> {
       const words = wordsOf(phrase)
       for (const { means } of words) this.words.add(means)
       const gist = gistOf(words)
-      const isOne = words.length === 1 && !PAIRED.test(words[0].text) && words[0].means !== 'look'
+      const [{ text = '' } = {}, ...others] = words.filter((word) => !PLAIN.test(word.text))
+      const isOne = others.length === 0 && !WAYS.test(text) && !PAIRED.test(text)
       if (gist && (gist.includes(' ') || isOne)) all.set(gist, [...(all.get(gist) ?? []), of])
     }
     const countIn = (ofs: readonly Of[]) => (of: Of) => ofs.filter((other) => other === of).length
@@ -138,12 +167,8 @@ export class Gists<Of> {
       // What is left out between two parts belongs together.
       while (!of && from > 0 && !best[from].of) from = best[from].from
       const run = words.slice(from, to)
-      const own = { words: run.map(({ text }) => text).join(' '), of, goesOn: !run[0].parted }
-      const [next] = told
-      // "Sit" by itself says less than "sit like Buddha".
-      if (next?.goesOn && !next.of && run.filter(tells).length === 1)
-        told[0] = { ...own, words: `${own.words} ${next.words}`, of: null }
-      else if (of || run.some(tells)) told.unshift(own)
+      const text = run.map((word) => word.text).join(' ')
+      if (of || run.some(tells)) told.unshift({ words: text, of, goesOn: !run[0].parted })
       to = from
     }
     return told

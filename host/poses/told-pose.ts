@@ -37,6 +37,8 @@ const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 /** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
 const MANNER = /^(?:like|as if|as though|because|from|without)\b/
 
+const LINKED = /^(?:for|from|like|in|of|at|on|as|to|with|\w+ing)\b/
+
 /** "Your arms crossed on your chest, like a mummy": it tells better how than what was said before it. */
 const LIKENESS = /^like (?:an?|the) /
 
@@ -52,6 +54,9 @@ const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back
 interface Piece extends Known {
   readonly words: string
 }
+
+/** "With your right hand" told of what was said before it. */
+const ONLY_LIMB = /^(?:(?:and|with|your|the|one|both|left|right|other) )*\w+$/
 
 /** Words that mean nothing by themselves. */
 const UNKNOWN = { kind: 'part', name: '', part: { sides: NOTHING }, chance: 0, isSaid: false } as const
@@ -73,7 +78,9 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   }
   if (!isClear && whole && whole.chance > CHANCE.whole) return joined([{ ...whole, words: line }])
   if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) {
-    const missed = pieces.filter((piece) => !known.includes(piece) && LIMBS.test(piece.words))
+    const missed = pieces.filter(
+      (piece) => !known.includes(piece) && LIMBS.test(piece.words) && !ONLY_LIMB.test(piece.words),
+    )
     return { ...joined(known), missed: missed.map(({ words }) => words.replace(/^(?:and|with|while) /, '')) }
   }
   return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
@@ -86,7 +93,19 @@ const lettersOf = (pieces: readonly Piece[]): number =>
 async function piecesIn(line: string): Promise<readonly Piece[]> {
   let isNamed = false
   let isManner = false
-  const pieces = toldIn(line)
+  const told = toldIn(line)
+  const pieces = told
+    .flatMap((one, i) => {
+      const [before, next] = [told[i - 1], told[i + 1]]
+      // "A ballet plié" is a plié.
+      if ([one, next].every((each) => each?.of?.kind === 'pose') && next.goesOn && !LINKED.test(next.words))
+        return []
+      // "Sit" by itself says less than "sit like Buddha".
+      if (isVague(one) && next && !next.of && next.goesOn) return []
+      return isVague(before) && !one.of && one.goesOn
+        ? { ...one, words: `${before.words} ${one.words}` }
+        : one
+    })
     .filter(({ words, of, goesOn }, i) => {
       // Of what has its name, or is described already, the rest only tells how, or why.
       isManner = (isManner && goesOn) || (MANNER.test(words) && (isNamed || i > 1))
@@ -102,8 +121,11 @@ async function piecesIn(line: string): Promise<readonly Piece[]> {
   return Promise.all(pieces)
 }
 
+const isVague = (told?: ReturnType<typeof toldIn>[number]): boolean =>
+  told?.of?.part.support !== undefined && !told.words.includes(' ')
+
 /** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
-function explains(piece: Piece, other: Piece): boolean {
+function explains(piece: Piece, other: Piece, isLater: boolean): boolean {
   if (other.kind !== 'pose' || piece === other || other.part.isFeeling) return false
   if (piece.kind === 'part')
     return (
@@ -112,8 +134,10 @@ function explains(piece: Piece, other: Piece): boolean {
       restsLike(piece, other.part) ||
       touchesLike(piece.part, other.part)
     )
-  // Of two poses for all of her the first one is meant.
-  return isWhole(piece.part) && isWhole(other.part)
+  // Of two poses for all of her the first one is meant; but kneeling, to beg is more than to kneel.
+  const { support = 'stand' } = piece.part
+  const isMore = support !== 'stand' && support === other.part.support
+  return isWhole(piece.part) && isWhole(other.part) && isLater !== isMore
 }
 
 /** Whether arms are only told to be about where a pose has them: "a heart with your arms over your head". */
@@ -158,9 +182,7 @@ function besideSign(part: PosePart, { sides }: PosePart): PosePart {
 
 /** One pose of all that was told, each thing on the side that its words name. */
 function joined(all: readonly Piece[]): ToldPose {
-  const pieces = all.filter(
-    (piece, i) => !all.some((other, j) => (j < i || piece.kind === 'part') && explains(piece, other)),
-  )
+  const pieces = all.filter((piece, i) => !all.some((other, j) => explains(piece, other, j < i)))
   const isSeated = pieces.some(({ part: { support = 'stand' } }) => support !== 'stand')
   let side: string | undefined
   const told = pieces.map((piece) => {
