@@ -36,22 +36,24 @@ export class Layer {
   }
 
   /** Each input's part in what was wrong, as far as it came in. */
-  partsIn({ rows, amounts }: Inputs, wrong: Float32Array): Float32Array {
+  partsIn({ rows, amounts }: Inputs, wrong: Float32Array, parts: Float32Array): void {
     const { weights, width } = this
-    return amounts.map((amount, i) => {
+    for (let i = 0; i < rows.length; i++) {
       let part = 0
-      for (let j = 0; amount > 0 && j < width; j++) part += weights[rows[i] * width + j] * wrong[j]
-      return part
-    })
+      for (let j = 0; amounts[i] > 0 && j < width; j++) part += weights[rows[i] * width + j] * wrong[j]
+      parts[i] = part
+    }
   }
 
   /** Learns from all that was wrong since the last time. */
   step(rate: number): void {
     const { weights, slopes, corrected, width, touched } = this
     for (const row of touched) {
-      for (let i = row * width; i < (row + 1) * width; i++) {
-        corrected[i] += slopes[i] ** 2
-        weights[i] -= (rate * slopes[i]) / Math.sqrt(corrected[i])
+      const end = (row + 1) * width
+      for (let i = row * width; i < end; i++) {
+        const slope = slopes[i]
+        corrected[i] += slope * slope
+        weights[i] -= (rate * slope) / Math.sqrt(corrected[i])
         slopes[i] = 0
       }
     }
@@ -59,13 +61,13 @@ export class Layer {
   }
 }
 
-/** What inputs come to, for each of `width` sums. */
-export function sumsOf(weights: Float32Array, width: number, { rows, amounts }: Inputs): Float32Array {
-  const sums = new Float32Array(width)
+/** What inputs come to, for each of the sums. */
+export function sumUp(weights: Float32Array, { rows, amounts }: Inputs, sums: Float32Array): void {
+  const width = sums.length
+  sums.fill(0)
   for (let i = 0; i < rows.length; i++) {
     const [amount, row] = [amounts[i], rows[i] * width]
     if (amount === 0) continue
     for (let j = 0; j < width; j++) sums[j] += amount * weights[row + j]
   }
-  return sums
 }

@@ -18,7 +18,7 @@ const RULES = ['judge.ts', 'net.ts', 'layer.ts', 'wording.ts', 'features.ts', 'm
   readFileSync(new URL(file, import.meta.url), 'utf8'),
 )
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
-const JUDGES = 40
+const REMEMBERED = 40
 
 /** How likely each option is, 0 to 1. They add up to 1. */
 export type Chances = ReadonlyMap<string, number>
@@ -30,6 +30,13 @@ export interface Choice {
   readonly examples?: Examples
   /** Goes by the words alone, for descriptions that are long and never come twice. */
   readonly byWords?: boolean
+}
+
+/** What was learned of a choice. */
+interface Lesson {
+  readonly judge: Judge | Net
+  /** The option of each example, by its words. */
+  readonly taught: ReadonlyMap<string, string>
 }
 
 /**
@@ -50,7 +57,7 @@ export interface Choice {
  */
 export class Mind {
   private static opened: Promise<Mind> | undefined
-  private readonly judges = new Map<string, Promise<Judge | Net>>()
+  private readonly lessons = new Map<string, Promise<Lesson>>()
   private readonly keys = new WeakMap<Choice, string>()
 
   private constructor(private readonly kept: Kept) {}
@@ -62,25 +69,27 @@ export class Mind {
   }
 
   async chances(text: string, choice: Choice): Promise<Chances> {
-    const judge = await this.judgeOf(choice, isChinese(text))
+    const { judge, taught } = await this.lessonOf(choice, isChinese(text))
+    const own = taught.get(bare(text))
+    if (own) return new Map(Object.keys(choice.options).map((option) => [option, Number(option === own)]))
     const [sentence] = await this.read([text], choice.byWords || judge instanceof Net)
     return judge.chances(sentence)
   }
 
-  /** Each language has a judge of its own: two have nothing in common. */
-  private judgeOf(choice: Choice, inChinese: boolean): Promise<Judge | Net> {
+  /** Each language has one of its own: two have nothing in common. */
+  private lessonOf(choice: Choice, inChinese: boolean): Promise<Lesson> {
     const known = this.keys.get(choice) ?? hash(JSON.stringify(choice))
     this.keys.set(choice, known)
     const key = `${known} ${inChinese}`
-    const judge = this.judges.get(key) ?? this.learn(choice, inChinese)
-    this.judges.delete(key)
-    this.judges.set(key, judge)
-    const [oldest] = this.judges.keys()
-    if (this.judges.size > JUDGES) this.judges.delete(oldest)
-    return judge
+    const lesson = this.lessons.get(key) ?? this.learn(choice, inChinese)
+    this.lessons.delete(key)
+    this.lessons.set(key, lesson)
+    const [oldest] = this.lessons.keys()
+    if (this.lessons.size > REMEMBERED) this.lessons.delete(oldest)
+    return lesson
   }
 
-  private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Judge | Net> {
+  private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Lesson> {
     const said = Object.entries(options).flatMap(([option, description]) =>
       [description, ...(examples[option] ?? [])]
         .filter((text) => text && isChinese(text) === inChinese)
@@ -97,7 +106,7 @@ export class Mind {
     const judge = new Learner(Object.keys(options), all, this.kept.get(key))
     if (key) this.kept.set(key, judge.learned)
     await this.kept.save()
-    return judge
+    return { judge, taught: new Map(said.map(({ text, option }) => [bare(text), option])) }
   }
 
   /** Meanings of examples are kept: they come again at every start. */

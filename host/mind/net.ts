@@ -1,11 +1,11 @@
 import { type Random, seeded } from '../../src/looks/seeded'
 import type { Example, Sentence } from './judge'
-import { type Inputs, Layer, sumsOf } from './layer'
+import { type Inputs, Layer, sumUp } from './layer'
 import { Wording } from './wording'
 
 /** What sentences can have in common that want the same: so many things between their words and the options. */
-const HIDDEN = 128
-const ROUNDS = 4 // through all examples
+const HIDDEN = 256
+const ROUNDS = 6 // through all examples
 const BATCH = 64 // examples
 const RATE = 0.04
 /** How strongly the words of a sentence come in. */
@@ -26,6 +26,9 @@ export class Net {
   private readonly inner: Float32Array
   private readonly outer: Float32Array
   readonly learned: Float32Array
+  /** What the sentence at hand comes to. */
+  private readonly hidden: Inputs = { rows: Int32Array.from(Array(HIDDEN).keys()), amounts: new Float32Array(HIDDEN) }
+  private readonly odds: Float32Array
 
   /** `learned` is what an earlier one has learned of the same examples. */
   constructor(
@@ -33,6 +36,7 @@ export class Net {
     examples: readonly Example[],
     learned?: Float32Array,
   ) {
+    this.odds = new Float32Array(options.length)
     this.wording = new Wording(examples.map(({ traits }) => traits))
     this.rows = new Map(this.wording.sharedBy(FEWEST).map((trait, row) => [trait, row]))
     this.learned = learned ?? new Float32Array((this.rows.size + options.length) * HIDDEN)
@@ -43,21 +47,24 @@ export class Net {
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
   chances(sentence: Sentence): ReadonlyMap<string, number> {
-    const hidden = this.hear(this.inputsOf(sentence))
-    const chances = this.weigh(hidden)
-    return new Map(this.options.map((option, i) => [option, chances[i]]))
+    this.hear(this.inputsOf(sentence))
+    this.weigh()
+    return new Map(this.options.map((option, i) => [option, this.odds[i]]))
   }
 
-  private hear(inputs: Inputs): Float32Array {
-    return sumsOf(this.inner, HIDDEN, inputs).map((sum) => Math.max(0, sum))
+  private hear(inputs: Inputs): void {
+    const { amounts } = this.hidden
+    sumUp(this.inner, inputs, amounts)
+    for (let i = 0; i < HIDDEN; i++) if (amounts[i] < 0) amounts[i] = 0
   }
 
-  private weigh(hidden: Float32Array): Float32Array {
-    return shares(sumsOf(this.outer, this.options.length, wholly(hidden)))
+  private weigh(): void {
+    sumUp(this.outer, this.hidden, this.odds)
+    share(this.odds)
   }
 
   private learn(examples: readonly Example[]): void {
-    const { options } = this
+    const { options, hidden, odds } = this
     const random = seeded()
     const inner = new Layer(this.inner, HIDDEN, 0.06, random)
     const outer = new Layer(this.outer, options.length, 0.15, random)
@@ -65,17 +72,22 @@ export class Net {
       inputs: this.inputsOf(example),
       option: options.indexOf(example.option),
     }))
+    const parts = new Float32Array(HIDDEN)
     const steps = ROUNDS * lessons.length
     for (let step = 0; step < steps; step++) {
       // Each round in another order.
       if (step % lessons.length === 0) shuffle(lessons, random)
       const { inputs, option } = lessons[step % lessons.length]
-      const heard = { ...inputs, amounts: without(LEFT_OUT.heard, inputs.amounts, random) }
-      const hidden = without(LEFT_OUT.hidden, this.hear(heard), random)
-      const wrong = this.weigh(hidden)
-      wrong[option] -= 1
-      inner.correct(heard, outer.partsIn(wholly(hidden), wrong))
-      outer.correct(wholly(hidden), wrong)
+      const heard = { ...inputs, amounts: inputs.amounts.slice() }
+      leaveOut(LEFT_OUT.heard, heard.amounts, random)
+      this.hear(heard)
+      leaveOut(LEFT_OUT.hidden, hidden.amounts, random)
+      this.weigh()
+      // How wrong each of them is: there is only one right one.
+      odds[option] -= 1
+      outer.partsIn(hidden, odds, parts)
+      inner.correct(heard, parts)
+      outer.correct(hidden, odds)
       if (step % BATCH < BATCH - 1) continue
       for (const layer of [inner, outer]) layer.step(RATE * (1 - step / steps))
     }
@@ -90,17 +102,17 @@ export class Net {
   }
 }
 
-const wholly = (amounts: Float32Array): Inputs => ({ rows: Int32Array.from(amounts.keys()), amounts })
+/** Leaves out a share of them; the others are raised, so that they come to as much. */
+function leaveOut(share: number, amounts: Float32Array, random: Random): void {
+  for (let i = 0; i < amounts.length; i++) amounts[i] = random() < share ? 0 : amounts[i] / (1 - share)
+}
 
-/** The same without a share of them; the others are raised, so that they come to as much. */
-const without = (share: number, amounts: Float32Array, random: Random): Float32Array =>
-  amounts.map((amount) => (random() < share ? 0 : amount / (1 - share)))
-
-function shares(scores: Float32Array): Float32Array {
+/** Turns scores into chances that add up to 1. */
+function share(scores: Float32Array): void {
   const most = Math.max(...scores)
-  const odds = scores.map((score) => Math.exp(score - most))
-  const all = odds.reduce((sum, each) => sum + each, 0)
-  return odds.map((each) => each / all)
+  let all = 0
+  for (let i = 0; i < scores.length; i++) all += scores[i] = Math.exp(scores[i] - most)
+  for (let i = 0; i < scores.length; i++) scores[i] /= all
 }
 
 function shuffle(list: unknown[], random: Random): void {
