@@ -4,8 +4,8 @@ import { type Inputs, Layer, sumUp } from './layer'
 import { Wording } from './wording'
 
 /** What sentences can have in common that want the same: so many things between their words and the options. */
-const HIDDEN = 256
-const ROUNDS = 6 // through all examples
+const HIDDEN = 128
+const ROUNDS = 5 // through all examples
 const BATCH = 64 // examples
 const RATE = 0.04
 /** How strongly the words of a sentence come in. */
