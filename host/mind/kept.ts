@@ -1,41 +1,34 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
-import { deserialize, serialize } from 'node:v8'
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 
-/** Numbers that take long to work out, by what they were worked out from. They outlast the process. */
-export class Kept {
-  private isNew = false
+const FOLDER = 'node_modules/.cache/mind'
 
-  private constructor(
-    private readonly file: string,
-    private readonly numbers: Map<string, Float32Array>,
-  ) {}
+const used = new Set<string>()
 
-  static async open(file: string): Promise<Kept> {
-    const numbers = await readFile(file)
-      .then((bytes) => new Map(deserialize(bytes) as Map<string, Float32Array>))
-      .catch(() => new Map<string, Float32Array>()) // Nothing yet, or half a file: it is worked out again.
-    return new Kept(file, numbers)
-  }
+/** Numbers that took long to work out, by all that they come from. They outlast the process. */
+export async function recall(from: unknown): Promise<Float32Array | undefined> {
+  const bytes = await readFile(fileOf(from)).catch(() => null)
+  return bytes ? new Float32Array(Uint8Array.from(bytes).buffer) : undefined
+}
 
-  get(key: string): Float32Array | undefined {
-    return this.numbers.get(key)
-  }
+/** Whoever can't write here works them out again at the next start. */
+export async function keep(from: unknown, numbers: Float32Array): Promise<void> {
+  const file = fileOf(from)
+  const copy = `${file}.${crypto.randomUUID()}`
+  await mkdir(FOLDER, { recursive: true })
+    .then(() => writeFile(copy, numbers))
+    .then(() => rename(copy, file))
+    .catch((error: Error) => console.warn(`What was learned isn’t kept: ${error.message}`))
+}
 
-  set(key: string, numbers: Float32Array): void {
-    if (this.numbers.get(key) === numbers) return
-    this.numbers.set(key, numbers)
-    this.isNew = true
-  }
+/** Lets go of all that this process had no use for: it was learned of other examples. */
+export async function forgetOthers(): Promise<void> {
+  const others = (await readdir(FOLDER)).filter((name) => !used.has(`${FOLDER}/${name}`))
+  await Promise.all(others.map((name) => rm(`${FOLDER}/${name}`)))
+}
 
-  /** Whoever can't write here works it out again at the next start. */
-  async save(): Promise<void> {
-    if (!this.isNew) return
-    this.isNew = false
-    const copy = `${this.file}.${crypto.randomUUID()}`
-    await mkdir(dirname(this.file), { recursive: true })
-      .then(() => writeFile(copy, serialize(this.numbers)))
-      .then(() => rename(copy, this.file))
-      .catch((error: Error) => console.warn(`What was learned isn’t kept: ${error.message}`))
-  }
+function fileOf(from: unknown): string {
+  const file = `${FOLDER}/${createHash('sha256').update(JSON.stringify(from)).digest('hex')}`
+  used.add(file)
+  return file
 }

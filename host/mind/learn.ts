@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { knownBy } from '../poses/known'
+import { forgetOthers } from './kept'
 import { Mind } from './mind'
 import { examplesOf } from './read-examples'
 import { wantsOf } from './wants'
@@ -15,3 +16,4 @@ for (const hello of ['hello', '你好']) {
     if (!/^(?:wants|talk)\./.test(file)) await mind.chances(hello, { options, examples })
   }
 }
+await forgetOthers()

@@ -2,16 +2,15 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { isChinese } from '../../src/companion/normalize-request'
 import { bare, featuresOf } from './features'
-import { Judge, type Sentence } from './judge'
-import { Kept } from './kept'
-import { meaningsOf } from './meaning'
+import { Judge } from './judge'
+import { keep, recall } from './kept'
+import { type Meaning, meaningsOf } from './meaning'
 import { Net } from './net'
 import type { Examples } from './read-examples'
 
-const KEPT = 'node_modules/.cache/mind/learned'
-/** What is learned of so many examples is kept for the next start: it takes seconds. */
-const MANY = 500
-/** And of so many a network learns. */
+/** What is learned of so many examples is kept for the next start. */
+const MANY = 50
+/** Of so many a network learns. */
 const MOST = 4000
 /** What was learned by other rules doesn't hold. */
 const RULES = ['judge.ts', 'net.ts', 'layer.ts', 'wording.ts', 'features.ts', 'matrices.ts'].map((file) =>
@@ -56,24 +55,25 @@ interface Lesson {
  * the same options are learned once: a hundred sentences in a tenth of a second, a thousand in two.
  */
 export class Mind {
-  private static opened: Promise<Mind> | undefined
+  private static readonly only = new Mind()
   private readonly lessons = new Map<string, Promise<Lesson>>()
   private readonly keys = new WeakMap<Choice, string>()
 
-  private constructor(private readonly kept: Kept) {}
+  private constructor() {}
 
   /** There is one for the whole process. */
   static open(): Promise<Mind> {
-    Mind.opened ??= Kept.open(KEPT).then((kept) => new Mind(kept))
-    return Mind.opened
+    return Promise.resolve(Mind.only)
   }
 
   async chances(text: string, choice: Choice): Promise<Chances> {
-    const { judge, taught } = await this.lessonOf(choice, isChinese(text))
+    const inChinese = isChinese(text)
+    const { judge, taught } = await this.lessonOf(choice, inChinese)
     const own = taught.get(bare(text))
     if (own) return new Map(Object.keys(choice.options).map((option) => [option, Number(option === own)]))
-    const [sentence] = await this.read([text], choice.byWords || judge instanceof Net)
-    return judge.chances(sentence)
+    const byWords = choice.byWords || inChinese || judge instanceof Net
+    const [meaning] = byWords ? [] : await meaningsOf([bare(text)])
+    return judge.chances({ traits: featuresOf(text), meaning })
   }
 
   /** Each language has one of its own: two have nothing in common. */
@@ -90,45 +90,37 @@ export class Mind {
   }
 
   private async learn({ options, examples = {}, byWords }: Choice, inChinese: boolean): Promise<Lesson> {
-    const said = Object.entries(options).flatMap(([option, description]) =>
-      [description, ...(examples[option] ?? [])]
-        .filter((text) => text && isChinese(text) === inChinese)
-        .map((text) => ({ option, text })),
+    const names = Object.keys(options)
+    const said = names.flatMap((option) =>
+      [options[option], ...(examples[option] ?? [])]
+        .filter((text) => isChinese(text) === inChinese && bare(text))
+        .map((text) => ({ option, text: bare(text), traits: featuresOf(text) })),
     )
     const Learner = said.length < MOST ? Judge : Net
-    const sentences = await this.read(
-      said.map(({ text }) => text),
-      byWords || Learner === Net,
-      true,
+    const meanings =
+      byWords || inChinese || Learner === Net ? [] : await meaningsKept(said.map(({ text }) => text))
+    const from = [RULES, names, said.map(({ option, text }) => [option, text]), meanings.length]
+    const learned = said.length < MANY ? undefined : await recall(from)
+    const judge = new Learner(
+      names,
+      said.map((each, i) => ({ ...each, meaning: meanings[i] })),
+      learned,
     )
-    const all = sentences.map((sentence, i) => ({ ...sentence, option: said[i].option }))
-    const key = all.length < MANY ? '' : hash(JSON.stringify([RULES, Object.keys(options), said]))
-    const judge = new Learner(Object.keys(options), all, this.kept.get(key))
-    if (key) this.kept.set(key, judge.learned)
-    await this.kept.save()
-    return { judge, taught: new Map(said.map(({ text, option }) => [bare(text), option])) }
+    if (!learned && said.length >= MANY) await keep(from, judge.learned)
+    return { judge, taught: new Map(said.map(({ text, option }) => [text, option])) }
   }
+}
 
-  /** Meanings of examples are kept: they come again at every start. */
-  private async read(
-    texts: readonly string[],
-    byWords = false,
-    isExample = false,
-  ): Promise<readonly Sentence[]> {
-    const known = byWords
-      ? []
-      : texts
-          .filter((text) => !isChinese(text))
-          .map(bare)
-          .filter(Boolean)
-    const meanings = new Map(known.map((text) => [text, this.kept.get(text)]))
-    const unread = [...meanings].flatMap(([text, meaning]) => (meaning ? [] : [text]))
-    for (const [i, meaning] of (unread.length > 0 ? await meaningsOf(unread) : []).entries()) {
-      meanings.set(unread[i], meaning)
-      if (isExample) this.kept.set(unread[i], meaning)
-    }
-    return texts.map((text) => ({ traits: featuresOf(text), meaning: meanings.get(bare(text)) }))
+/** Meanings of examples: they come again at every start. */
+async function meaningsKept(texts: readonly string[]): Promise<readonly Meaning[]> {
+  const known = texts.length < MANY ? undefined : await recall(texts)
+  if (known) {
+    const length = known.length / texts.length
+    return texts.map((_, i) => known.subarray(i * length, (i + 1) * length))
   }
+  const meanings = await meaningsOf(texts)
+  if (texts.length >= MANY) await keep(texts, Float32Array.from(meanings.flatMap((meaning) => [...meaning])))
+  return meanings
 }
 
 /** The option that is most likely meant, and how likely. */

@@ -27,7 +27,10 @@ export class Net {
   private readonly outer: Float32Array
   readonly learned: Float32Array
   /** What the sentence at hand comes to. */
-  private readonly hidden: Inputs = { rows: Int32Array.from(Array(HIDDEN).keys()), amounts: new Float32Array(HIDDEN) }
+  private readonly hidden: Inputs = {
+    rows: Int32Array.from(Array(HIDDEN).keys()),
+    amounts: new Float32Array(HIDDEN),
+  }
   private readonly odds: Float32Array
 
   /** `learned` is what an earlier one has learned of the same examples. */
