@@ -48,7 +48,7 @@ export class Judge {
     learned?: Float32Array,
   ) {
     this.groups = [...new Set(options.map(groupOf))]
-    this.wording = new Wording(examples.map(({ traits }) => traits))
+    this.wording = Wording.of(examples.map(({ traits }) => traits))
     for (const [example, sentence] of examples.entries()) {
       for (const [trait, weight] of this.weighed(sentence)) {
         const having = this.having.get(trait) ?? { examples: [], weights: [] }

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { isChinese } from '../../src/companion/normalize-request'
 import { bare, featuresOf } from './features'
-import { Judge } from './judge'
-import { keep, recall } from './kept'
+import { type Example, Judge } from './judge'
+import { kept } from './kept'
 import { type Meaning, meaningsOf } from './meaning'
 import { Net } from './net'
 import type { Examples } from './read-examples'
@@ -94,33 +94,24 @@ export class Mind {
     const said = names.flatMap((option) =>
       [options[option], ...(examples[option] ?? [])]
         .filter((text) => isChinese(text) === inChinese && bare(text))
-        .map((text) => ({ option, text: bare(text), traits: featuresOf(text) })),
+        .map((text) => ({ option, text: bare(text) })),
     )
-    const Learner = said.length < MOST ? Judge : Net
-    const meanings =
-      byWords || inChinese || Learner === Net ? [] : await meaningsKept(said.map(({ text }) => text))
-    const from = [RULES, names, said.map(({ option, text }) => [option, text]), meanings.length]
-    const learned = said.length < MANY ? undefined : await recall(from)
-    const judge = new Learner(
-      names,
-      said.map((each, i) => ({ ...each, meaning: meanings[i] })),
-      learned,
+    const taught = new Map(said.map(({ text, option }) => [text, option]))
+    const keep: typeof kept = async (from, workOut) =>
+      said.length < MANY ? workOut() : kept([from, RULES, names, said], workOut)
+    const withMeanings = (meanings: readonly Meaning[]): readonly Example[] =>
+      said.map(({ option, text }, i) => ({ option, traits: featuresOf(text), meaning: meanings[i] }))
+    if (said.length >= MOST) {
+      const learned = await keep('net', () => Net.learn(names, withMeanings([])))
+      return { judge: new Net(names, learned), taught }
+    }
+    const isRead = !byWords && !inChinese
+    const all = withMeanings(
+      isRead ? await keep('meanings', () => meaningsOf(said.map(({ text }) => text))) : [],
     )
-    if (!learned && said.length >= MANY) await keep(from, judge.learned)
-    return { judge, taught: new Map(said.map(({ text, option }) => [text, option])) }
+    const learned = await keep('judge', () => new Judge(names, all).learned)
+    return { judge: new Judge(names, all, learned), taught }
   }
-}
-
-/** Meanings of examples: they come again at every start. */
-async function meaningsKept(texts: readonly string[]): Promise<readonly Meaning[]> {
-  const known = texts.length < MANY ? undefined : await recall(texts)
-  if (known) {
-    const length = known.length / texts.length
-    return texts.map((_, i) => known.subarray(i * length, (i + 1) * length))
-  }
-  const meanings = await meaningsOf(texts)
-  if (texts.length >= MANY) await keep(texts, Float32Array.from(meanings.flatMap((meaning) => [...meaning])))
-  return meanings
 }
 
 /** The option that is most likely meant, and how likely. */

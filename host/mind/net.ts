@@ -15,6 +15,15 @@ const LEFT_OUT = Object.freeze({ heard: 0.2, hidden: 0.2 })
 /** A trait that only one example has tells nothing of the next sentence. */
 const FEWEST = 2
 
+/** All that a net knows. */
+export interface Learned {
+  readonly examples: number
+  /** How many of them have each trait that more than one has. */
+  readonly counts: ReadonlyMap<string, number>
+  readonly inner: Float32Array
+  readonly outer: Float32Array
+}
+
 /**
  * Learns from many thousand examples which option a sentence is for: a network of two layers. Of so many it learns the
  * meaning of words by itself: knowing that of whole sentences beforehand, as a `Judge` does, made it no better. The same
@@ -23,9 +32,6 @@ const FEWEST = 2
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
   private readonly wording: Wording
-  private readonly inner: Float32Array
-  private readonly outer: Float32Array
-  readonly learned: Float32Array
   /** What the sentence at hand comes to. */
   private readonly hidden: Inputs = {
     rows: Int32Array.from(Array(HIDDEN).keys()),
@@ -33,19 +39,25 @@ export class Net {
   }
   private readonly odds: Float32Array
 
-  /** `learned` is what an earlier one has learned of the same examples. */
   constructor(
     private readonly options: readonly string[],
-    examples: readonly Example[],
-    learned?: Float32Array,
+    private readonly learned: Learned,
   ) {
     this.odds = new Float32Array(options.length)
-    this.wording = new Wording(examples.map(({ traits }) => traits))
-    this.rows = new Map(this.wording.sharedBy(FEWEST).map((trait, row) => [trait, row]))
-    this.learned = learned ?? new Float32Array((this.rows.size + options.length) * HIDDEN)
-    this.inner = this.learned.subarray(0, this.rows.size * HIDDEN)
-    this.outer = this.learned.subarray(this.rows.size * HIDDEN)
-    if (!learned) this.learn(examples)
+    this.wording = new Wording(learned.examples, learned.counts)
+    this.rows = new Map([...learned.counts.keys()].map((trait, row) => [trait, row]))
+  }
+
+  static learn(options: readonly string[], examples: readonly Example[]): Learned {
+    const { counts } = Wording.of(
+      examples.map(({ traits }) => traits),
+      FEWEST,
+    )
+    const inner = new Float32Array(counts.size * HIDDEN)
+    const outer = new Float32Array(options.length * HIDDEN)
+    const learned = { examples: examples.length, counts, inner, outer }
+    new Net(options, learned).learn(examples)
+    return learned
   }
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
@@ -57,20 +69,20 @@ export class Net {
 
   private hear(inputs: Inputs): void {
     const { amounts } = this.hidden
-    sumUp(this.inner, inputs, amounts)
+    sumUp(this.learned.inner, inputs, amounts)
     for (let i = 0; i < HIDDEN; i++) if (amounts[i] < 0) amounts[i] = 0
   }
 
   private weigh(): void {
-    sumUp(this.outer, this.hidden, this.odds)
+    sumUp(this.learned.outer, this.hidden, this.odds)
     share(this.odds)
   }
 
   private learn(examples: readonly Example[]): void {
-    const { options, hidden, odds } = this
+    const { options, learned, hidden, odds } = this
     const random = seeded()
-    const inner = new Layer(this.inner, HIDDEN, 0.06, random)
-    const outer = new Layer(this.outer, options.length, 0.15, random)
+    const inner = new Layer(learned.inner, HIDDEN, 0.06, random)
+    const outer = new Layer(learned.outer, options.length, 0.15, random)
     const lessons = examples.map((example) => ({
       inputs: this.inputsOf(example),
       option: options.indexOf(example.option),
