@@ -4,8 +4,9 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
-import { deedsOf, lastWish, move, nameOf, POSED, type ToolCall } from './deeds'
-import { hear, type Part, THEN, type Tool } from './hear'
+import { libraryPose } from './choose'
+import { deedsOf, isRefused, lastWish, move, nameOf, POSED, type ToolCall } from './deeds'
+import { hear, type Part, THEN } from './hear'
 import { passedOn } from './pass-on'
 import { sumIn } from './work-out'
 
@@ -57,7 +58,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const lang = langOf(line)
   const heard = await hear(line)
   // "We're off to the beach, get changed" tells for what, and "no, blue" that it's about what she has just put on.
-  const parts = heard.map((part) =>
+  const parts = (await withOnePose(heard, line)).map((part) =>
     heard.filter(isWish).length === 1 && OF_CLOTHES.test(part.want) ? { ...part, line } : part,
   )
   const [{ topic }] = parts
@@ -70,11 +71,12 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const found: ToolCall[] = []
   for (const part of parts) {
     const { want } = part
-    if (want === 'talk') asks.push(part)
+    if (want === 'talk')
+      asks.push(part.topic === 'unable' ? { ...part, topic: reasonAgainst(part, situation) } : part)
     else if (!isHeld(part, situation)) {
       const deeds = await deedsOf({ want, line: part.line }, situation)
       found.push(...deeds)
-      if (deeds.length === 0) asks.push({ ...part, topic: reasonAgainst(want, situation) })
+      if (deeds.length === 0) asks.push({ ...part, topic: reasonAgainst(part, situation) })
     } else if (parts.length === 1) return { ...NOTHING, say: worded(lang, ...wordsFor(want)) }
   }
   if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
@@ -100,6 +102,21 @@ function doing(deeds: readonly ToolCall[], line: string, besides: string): Thoug
 const OF_CLOTHES = /^(?:look|restyle|pick|other|earlier)$/
 const isWish = ({ want, topic }: Part): boolean => want !== 'talk' || waits({ topic })
 
+/** "Kneel down and hug yourself": she holds one pose of her library, and says so of the others. */
+async function withOnePose(parts: readonly Part[], line: string): Promise<readonly Part[]> {
+  const poses = parts.filter(({ want }) => want === 'pose')
+  if (poses.length < 2 || THEN.test(line)) return parts
+  const [whole, ...each] = await Promise.all([line, ...poses.map((part) => part.line)].map(libraryPose))
+  const held = Math.max(0, each.lastIndexOf(whole))
+  return parts.flatMap((part) => {
+    const i = poses.indexOf(part)
+    if (i < 0 || i === held) return part
+    return each[i] === each[held] || (whole === each[held] && i < held)
+      ? []
+      : { ...part, want: 'talk', topic: 'unable both' }
+  })
+}
+
 /** "Stay like that" stops nothing that she holds. */
 const isHeld = ({ want, line }: Part, situation: Situation): boolean =>
   want === 'stop' && HOLD.test(line) && POSED.has(lastWish(situation)?.deeds.at(-1)?.tool ?? 'stop')
@@ -109,16 +126,17 @@ const HOLD = /\b(?:hold|stay|keep|remain|freeze|still|don't move)\b|保持|别�
 const forPhoto = (deeds: readonly ToolCall[]): readonly ToolCall[] =>
   deeds.toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo'))
 
+const LEANING = /^(?:again|other|earlier|change|less)$/
+
 /** What she answers to a wish that came to nothing. */
-function reasonAgainst(want: Tool, situation: Situation): string {
+function reasonAgainst({ want, line }: Part, situation: Situation): string {
   if (want === 'drop') return 'empty'
   // On a phone she stays in her view.
   if (want === 'aside') return want
   if (/^(?:look|restyle|pick|keep)$/.test(want)) return 'furry'
+  if (isRefused(line, situation)) return lastWish(situation)!.topic
   // "Another one", after a joke.
-  return /^(?:again|other|earlier|change|less)$/.test(want)
-    ? (lastWish(situation)?.topic ?? 'first')
-    : 'unable'
+  return LEANING.test(want) ? (lastWish(situation)?.topic ?? 'first') : 'unable'
 }
 
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */

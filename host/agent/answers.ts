@@ -8,7 +8,7 @@ import { sumIn, timeIn } from './work-out'
 export interface Answer {
   /** Empty when what her page answers is all there is to say. */
   readonly say: string
-  /** What she has told, if there is more of it: a joke or a story. */
+  /** What she has told, if there is more of it, or can't do: "joke", "unable hair". */
   readonly topic: string
   /** The moves that she proposes, by id. */
   readonly offers: readonly string[]
@@ -17,7 +17,8 @@ export interface Answer {
 }
 
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
-const MORE_OF: ReadonlySet<string> = new Set(['joke', 'story'])
+/** The next line may be about it: "another one", "let it down again". */
+const STANDS = /^(?:joke|story|unable .+)$/
 const ASKS =
   /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 /** What a story is to be about: "tell me a story about a fox". */
@@ -54,7 +55,7 @@ export async function answer(topic: string, line: string, situation: Situation):
   return {
     ...plain,
     say: says.replace(/\{(.+?)\}/, (_, word) => known.get(word) || (hero ?? held ?? word)),
-    topic: MORE_OF.has(topic) ? topic : '',
+    topic: STANDS.test(topic) ? topic : '',
     offers: offered.map(({ id }) => id),
   }
 }
@@ -65,7 +66,7 @@ async function linesFor(topic: string, line: string, told: string): Promise<Line
   const [group, kind] = topic.split(' ')
   const felt =
     group === 'news' && !(kind && talk[`chat ${topic}`]) && answersOf('listening')[await feelingAt(line)]
-  const lines = felt || talk[`chat ${topic}`] || talk[`chat ${group}`]
+  const lines = felt || talk[`chat ${topic}`] || answersOf('stand-ins')[topic] || talk[`chat ${group}`]
   const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)
 }

@@ -39,7 +39,14 @@ export async function clipFor(
   // Nobody asks for the same dance again.
   const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))
   const chosen = isNew ? clip : (pick(others) ?? clip)
-  return chosen && { clip: chosen, says: answersOf('moves')[clip ? kind : 'none']?.[0] }
+  const says = answersOf('moves')[clip ? kind : 'none'] ?? answersOf('stand-ins')[await standInFor(line)]
+  return chosen && { clip: chosen, says: says?.[0] }
+}
+
+/** What she only has something like: a bow for a curtsy. */
+async function standInFor(line: string): Promise<string> {
+  const [thing, chance] = likeliest(await chancesOf(line, 'stand-ins'))
+  return chance > SURE ? thing : 'none'
 }
 
 /** Some of her moves by the names that people have for them. */
@@ -87,10 +94,10 @@ export async function feelingAt(line: string): Promise<string> {
   return sorrow > SURE ? 'concern' : ''
 }
 
-/** Whether a line asks for a pose of the library, besides all else that may be meant by it. */
-export async function isPose(line: string): Promise<boolean> {
+/** The pose of the library that a line asks for, besides all else that may be meant by it; empty for none. */
+export async function libraryPose(line: string): Promise<string> {
   const [pose, chance] = likeliest(await chancesOf(line, 'poses'))
-  return pose !== 'other' && chance >= SURE
+  return pose !== 'other' && chance >= SURE ? pose : ''
 }
 
 /** Whether a line asks for a feeling that she can act out with all of her. */

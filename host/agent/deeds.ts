@@ -4,7 +4,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Line } from '../mind/read-examples'
 import type { Situation } from './agent'
 import { wordsFor } from './answers'
-import { clipFor, faceFor, isDanceOf, isFeeling, isPose, placeFor, poseFor } from './choose'
+import { clipFor, faceFor, isDanceOf, isFeeling, libraryPose, placeFor, poseFor } from './choose'
 import type { Part, Tool } from './hear'
 
 /** One call of a member of her command object. */
@@ -24,7 +24,7 @@ type Wish = Pick<Part, 'line'> & { readonly want: Tool }
 export async function deedsOf(wish: Wish, situation: Situation): Promise<readonly ToolCall[]> {
   const { want, line } = wish
   const { menu } = situation
-  if (!menu) return []
+  if (!menu || isRefused(line, situation)) return []
   const { studio, current, textures } = menu
   const last = lastWish(situation)?.deeds ?? []
   switch (want) {
@@ -53,7 +53,7 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
     case 'motion': {
       const found = await clipFor(line, menu, last.map(nameOf))
       if (found) return [{ ...move(found.clip.id), says: found.says }]
-      return studio.poses && (await isPose(line)) ? [inWords('pose', 'body-pose', line)] : []
+      return studio.poses && (await libraryPose(line)) ? [inWords('pose', 'body-pose', line)] : []
     }
     case 'closer':
       return [command(want, { action: 'walk', walk: 'closer' })]
@@ -65,6 +65,7 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
     case 'wake':
       // "Back to normal", after she has come closer.
       if (last.at(-1)?.tool === 'closer') return deedsOf({ want: 'away', line }, situation)
+      if (last.at(-1)?.tool === 'look' && BACK.test(line)) return inClothes('look', line, menu)
       return [{ tool: want, member: 'letGo', args: [] }, command(want, { action: 'stop' })]
     case 'eyes': {
       const colour = textures.find(
@@ -80,6 +81,13 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
       return further({ want, line }, situation)
   }
 }
+
+/** "Let it down again", of the hair that she can't put up. */
+export const isRefused = (line: string, situation: Situation): boolean =>
+  /\b(?:it|them) (?:up|down|off|on|back|again|out|loose)\b/i.test(line) &&
+  lastWish(situation)?.topic.startsWith('unable') === true
+
+const BACK = /\b(?:back|normal|undo)\b|回|恢复/i
 
 /** What the agent made of the last line that wanted anything. */
 export const lastWish = ({ thoughts }: Situation) =>
@@ -114,7 +122,7 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
     // "With your tongue out": she is to look like that in the next one.
     const poses = isOther
       ? []
-      : await deedsOf({ want: (await isPose(line)) ? 'pose' : 'face', line }, situation)
+      : await deedsOf({ want: (await libraryPose(line)) ? 'pose' : 'face', line }, situation)
     return [...poses, last]
   }
   // She acts as well as she can.

@@ -43,7 +43,10 @@ export const SEAMS =
  */
 const APART = 1.2
 
-/** Whoever tells of "a coat and a red dress" doesn't ask for one: within talk, a wish needs more than a name. */
+/**
+ * Whoever tells of "a coat and a red dress" doesn't ask for one: within talk, a wish needs more than a name, and stands
+ * before or after what is told.
+ */
 const BARE = /^(?:(?:an?|the|some|my|first|second|third)\b.*|\w+(?:, \w+)*)[.!?]*$/i
 
 /** "If the cap fits, wear it", "stay there, I'll be back". */
@@ -62,7 +65,8 @@ export async function hear(line: string): Promise<readonly Part[]> {
   for (const end of [...seams.map(({ index }) => index), line.length]) {
     const next = ways.map(async ({ sureness, parts }, i): Promise<Way> => {
       const { chance: own, ...part } = await judge(line.slice(starts[i], end).trim())
-      const chance = whole.want === 'talk' && part.want !== 'talk' && BARE.test(part.line) ? own / 2 : own
+      const isUnlikely = whole.want === 'talk' && (BARE.test(part.line) || (i > 0 && end < line.length))
+      const chance = part.want !== 'talk' && isUnlikely ? own / 2 : own
       const isStory = isTold(part) && parts.every(isTold)
       return { sureness: sureness * chance * (i > 0 && !isStory ? APART : 1), parts: [...parts, part] }
     })
@@ -75,8 +79,9 @@ export async function hear(line: string): Promise<readonly Part[]> {
 const MORE: ReadonlyMap<string, RegExp> = new Map([
   ['look', /^(?:look|restyle|pick|other)$/],
   ['restyle', /^(?:look|restyle)$/],
-  ['pose', /^(?:pose|stop|rest)$/],
+  ['pose', /^(?:stop|rest)$/],
   ['again', /^(?:change|less|restyle|other|earlier)$/],
+  ['other', /^(?:look|restyle|change|less)$/],
 ])
 export const THEN = /then|再|after/i
 

@@ -6,8 +6,9 @@ const WISH = [
   'hi|hiya|hello|hey|bye(?:[- ]bye)?|good ?bye|good (?:night|morning|evening|luck)|goodnight|happy \\w+(?: day)?',
   'merry christmas|luck|congrat\\w*|well done|thank(?:s| you)|sorry|get well soon|all the best|welcome(?: home)?|bravo',
 ].join('|')
+/** "My friend Leo" is Leo. */
 const WHOM =
-  '(?<whom>(?!(?:me|us|an?|that|it|some\\w*|any\\w*)\\b)(?:(?:my|our|the|his|her) (?:\\w+ )??)?[\\p{L}-]+)'
+  '(?:(?:my|our|his|her) [\\p{L}-]+ (?=[\\p{L}-]+$))?(?<whom>(?!(?:me|us|an?|that|it|some\\w*|any\\w*)\\b)(?:(?:my|our|the|his|her) )?[\\p{L}-]+)'
 const REQUESTS = [
   `^(?:say|shout) (?:an? )?(?:big )?(?<words>${WISH})\\b(?: (?:to|for))?(?: ${WHOM})?`,
   `^(?:wish|tell) ${WHOM} (?:an? |the )?(?:very )?(?<words>${WISH})\\b`,

@@ -18,8 +18,8 @@ const ONE = new RegExp(`${CHANGED}(?:it|that)\\b`, 'i')
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
 const NO_CLOTHES = /hair|lip|make|头发|口红/
 const BESIDE =
-  'no|nah|ok|now|then|and|but|or|maybe|actually|please|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧'
-const TINT = `${HUE}|${SHADE}|${ZH_COLOUR}|[深浅亮暗]`
+  'h+m+|oh|wait|no|nah|ok|now|then|and|but|or|maybe|actually|please|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧'
+const TINT = `${HUE}|${SHADE}|less|more|softer|bolder|${ZH_COLOUR}|[深浅亮暗]`
 const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',
@@ -50,7 +50,8 @@ export class SpokenOf {
     const { thing, at, lines } = this
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
     const { tint } = (lines === 0 && NO_CLOTHES.test(thing) && TINTED.exec(line)?.groups) || {}
-    if (tint) return isChinese(thing) ? `${thing}${line}` : `make your ${thing} ${tint}`
+    if (tint && isChinese(thing)) return `${thing}${line}`
+    if (tint) return /^(?:less|more)$/i.test(tint) ? `${tint} ${thing}` : `make your ${thing} ${tint}`
     return line.replace(/(?<!s)s$/.test(thing) ? MANY : ONE, `the ${thing}`)
   }
 }
