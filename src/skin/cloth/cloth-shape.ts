@@ -87,26 +87,30 @@ const SHAPE = Object.freeze({
    */
   beneath: [0.25, 0.55],
   /**
-   * Not where her calves lie against her thighs either, as she squats or hugs her knees: her shins fall more steeply than
-   * between the first then, and lead back along the thighs by more than between the second (cosines). Drawn in between the two
-   * it was rolled up in the bend of her knee.
+   * What is behind her hangs from her hips to the floor as she squats: her shins fall more steeply than between the first then,
+   * and lead back along her thighs by more than between the second (cosines). Drawn in under them it was rolled up in the bends
+   * of her knees; with nothing to hold it, its weight drew it off them. From so far behind her middle to so far before it, metres.
    */
   squats: [0.62, 0.78],
   closed: [-0.25, -0.5],
+  rear: [0.06, -0.12],
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /**
-   * With both legs stretched out before her a skirt is a sheet over them: it doesn't sink in between, where it looked like
-   * trousers, and is held so much less there, and everywhere by so much less, so that its sides come down on the floor.
+   * With both legs stretched out before her on the floor a skirt is a sheet over them, smoothed to its hem: it doesn't sink in between,
+   * where it looked like trousers, and is held so much less there. Its sides lie on the floor along her legs: left to fall there
+   * by themselves, they stayed behind and stuck out beside her in a blade.
    */
   taut: 0.2,
-  lain: 0.25,
   /**
    * It isn't held on a folded leg while her back leads up less steeply than between these (sines): drawn forward as if she
    * sat, it was torn open over her feet as she slept on her side.
    */
   sitsUp: [0.2, 0.7],
-  /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
+  /**
+   * Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs, unless she
+   * has smoothed it over her stretched legs.
+   */
   slips: 0.5,
   /** And so much falls over her knee: with less it bares the shin below a knee that leads aside. */
   drops: 0.4,
@@ -168,8 +172,10 @@ export class ClothShape {
   /** How far she sits, 0 to 1, and how far with her shins before her. */
   private seated = 0
   private seatedAhead = 0
-  /** How far both her legs are stretched out before her, 0 to 1. */
-  private reaches = 0
+  /** How far she sits on the floor with both legs stretched out before her, 0 to 1. */
+  private smoothed = 0
+  /** How far she squats, 0 to 1. */
+  private squats = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
   /**
@@ -238,6 +244,7 @@ export class ClothShape {
     let seated = 1
     let seatedAhead = 1
     let reaches = 1
+    let squats = 1
     let settled = 1
     let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
@@ -253,8 +260,8 @@ export class ClothShape {
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
       thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
-      const squats = between(SHAPE.squats, -was.y) * between(SHAPE.closed, was.dot(line))
-      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y) * (1 - squats))
+      squats = Math.min(squats, between(SHAPE.squats, -was.y) * between(SHAPE.closed, was.dot(line)))
+      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       const sits = between(SHAPE.seated, -line.y)
       reaches = Math.min(reaches, stretched * sits)
@@ -269,9 +276,10 @@ export class ClothShape {
     }
     this.seated = seated
     this.seatedAhead = seatedAhead
-    this.reaches = reaches
     this.hangs = (1 - seated) * smoothstep(settled)
     this.low = between(SHAPE.low, lowest - this.ground)
+    this.squats = squats * (1 - this.low)
+    this.smoothed = reaches * this.low
     this.falls = isResting ? this.low : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
@@ -288,10 +296,10 @@ export class ClothShape {
     const [free, close] = fitted
     const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
     const lying = SHAPE.spans * (1 - SHAPE.near) * Math.min(this.thighs[0].near, this.thighs[1].near)
-    const reaches = open ? 0 : this.reaches
-    const lain = held * (1 - (open ? 0 : this.hangs)) * lerp(1, SHAPE.lain, reaches)
-    const sinks = SHAPE.sinks * (1 - reaches)
-    const loose = lerp(SHAPE.loose, SHAPE.taut, reaches)
+    const smoothed = open ? 0 : this.smoothed
+    const lain = held * (1 - (open ? 0 : this.hangs))
+    const sinks = SHAPE.sinks * (1 - smoothed)
+    const loose = lerp(SHAPE.loose, SHAPE.taut, smoothed)
     this.hangFrom(close)
     for (let at = 0; at < rest.length; at += 4) {
       let x = rest[at]
@@ -330,7 +338,10 @@ export class ClothShape {
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const flank = falls * between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
+        point.lerp(hung, this.squats * between(SHAPE.rear, z))
+        const aside = between(SHAPE.flank, Math.abs(x))
+        const flank = falls * aside * (1 - between(SHAPE.front, z)) * (1 - smoothed)
+        if (smoothed) point.y = lerp(point.y, Math.min(point.y, this.ground), smoothed * aside)
         lies =
           (1 - below * (1 - onShin)) *
           (1 - this.leans * (1 - onShin)) *
@@ -369,7 +380,7 @@ export class ClothShape {
     const along = out.dot(line)
     out
       .multiplyScalar(near)
-      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * folded * z)
+      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * (1 - this.smoothed) * folded * z)
       .add(joint)
     if (!below || !onShin) return out
     return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * onShin)

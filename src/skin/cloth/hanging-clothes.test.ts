@@ -214,6 +214,16 @@ it('stays on her knees however long she squats', () => {
   expect(Math.max(...arrived.map((at, i) => at.distanceTo(later[i])))).toBeLessThan(0.05)
 })
 
+it('falls to the floor behind her as she squats', () => {
+  const ground = HIP - 0.35
+  const { skirt, pass, kick, bend } = skirted([], ground)
+  bend(2.1)
+  kick([[-1.7, 0.2], [-1.7, -0.2]], 0.5, () => {}) // biome-ignore format: a row
+  const { position } = skirt.geometry.attributes
+  const behind = pass(3).filter((_, i) => position.getZ(i) < -0.15 && position.getY(i) < HEM + 0.01)
+  expect(Math.max(...behind.map(({ y }) => y))).toBeLessThan(ground + 0.1)
+})
+
 it('spans from thigh to thigh while she sits with them side by side', () => {
   const { skirt, fold, pass } = skirted()
   fold(-Math.PI / 2)
