@@ -197,13 +197,13 @@ it('writes a pose anew for what her body can’t do of it', async () => {
   const previous = await writes('do a karate kick')
   const problems = [
     'the right hand could not reach the chin (off by 9 cm)',
-    'left hip abduction was asked 12 degrees past what a person can do',
+    'the left foot goes 3 cm into the right shin',
     'she would fall over: her weight is 4 cm outside her feet',
   ].join('; ')
   const touch = { part: 'right_hand', on: 'chin' }
   const revise = { previous: { ...previous, contacts: [touch] }, problems }
   const { left, body, contacts } = await writes('', { revise })
-  expect(left?.hip?.abduction).toBe(previous.left!.hip!.abduction! - 13)
+  expect(left?.hip?.abduction).toBeGreaterThan(previous.left!.hip!.abduction!)
   expect(Math.abs(body!.tilt!)).toBeLessThan(Math.abs(previous.body!.tilt!))
   expect(contacts).toEqual([])
 })

@@ -42,9 +42,8 @@ const LINKED = /^(?:for|from|like|in|of|at|on|as|to|with|\w+ing)\b/
 /** "Your arms crossed on your chest, like a mummy": it tells better how than what was said before it. */
 const LIKENESS = /^like (?:an?|the) /
 
-/** Arms that are this high, and as near to each other, are up the same way (degrees). */
+/** Arms that are this high are up the same way (degrees). */
 const RAISED = 110
-const ALIKE = 50
 /** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
 const SIGNS = 60
 
@@ -124,49 +123,31 @@ async function piecesIn(line: string): Promise<readonly Piece[]> {
 const isVague = (told?: ReturnType<typeof toldIn>[number]): boolean =>
   told?.of?.part.support !== undefined && !told.words.includes(' ')
 
-/** Whether it only says again what another one names: "warrior two, the yoga one", "lie on your front, chin in your hands". */
-function explains(piece: Piece, other: Piece, isLater: boolean): boolean {
-  if (other.kind !== 'pose' || piece === other || other.part.isFeeling) return false
-  if (piece.kind === 'part')
-    return (
-      [piece, other].every(({ part }) => part.contacts?.some(isAtHead)) ||
-      pointsLike(piece.part, other.part) ||
-      restsLike(piece, other.part) ||
-      touchesLike(piece.part, other.part)
-    )
+/** Whether it only says again what another one names: "warrior two, the yoga one", "a heart with your arms over your head". */
+function explains({ kind, part, words }: Piece, other: Piece, isLater: boolean): boolean {
+  const { support = 'stand' } = part
+  const isAlike = part.support !== undefined && part.support === other.part.support
+  if (other.kind !== 'pose' || part === other.part || other.part.isFeeling) return false
   // Of two poses for all of her the first one is meant; but kneeling, to beg is more than to kneel.
-  const { support = 'stand' } = piece.part
-  const isMore = support !== 'stand' && support === other.part.support
-  return isWhole(piece.part) && isWhole(other.part) && isLater !== isMore
+  if (kind === 'pose')
+    return isWhole(part) && isWhole(other.part) && isLater !== (isAlike && support !== 'stand')
+  if (isAlike && movesLegs(other.part) && !SIDE.test(words)) return true
+  const [places, there] = [placesIn(part), placesIn(other.part)]
+  if (places.length > 0) return places.every((place) => there.includes(place))
+  const told = SIDES.filter((side) => part.sides[side].shoulder)
+  const isRaised = ({ sides }: PosePart) => told.every((side) => (sides[side].shoulder?.raise ?? 0) > RAISED)
+  return told.length > 0 && isRaised(part) && isRaised(other.part)
 }
 
-/** Whether arms are only told to be about where a pose has them: "a heart with your arms over your head". */
-function pointsLike({ sides, contacts = [] }: PosePart, pose: PosePart): boolean {
-  const told = (['left', 'right'] as const).filter((side) => sides[side].shoulder)
-  return (
-    told.length > 0 &&
-    contacts.length === 0 &&
-    told.every((side) => {
-      const [a, b] = [sides[side], pose.sides[side]].map(({ shoulder }) => shoulder?.raise ?? 0)
-      return Math.min(a, b) > RAISED && Math.abs(a - b) < ALIKE
+/** About where her hands lie on her. */
+const placesIn = ({ contacts = [] }: PosePart): readonly string[] =>
+  contacts
+    .filter(({ part }) => /_(?:hand|finger)$/.test(part))
+    .map(({ on }) => {
+      const place = on.replace(/^(?:left|right)_/, '')
+      if (/head|chin|cheek|ear$|face|mouth|brow/.test(place)) return 'head'
+      return /shin|foot|toes/.test(place) ? 'foot' : place
     })
-  )
-}
-
-/** Whether hands are only told to be about where a pose has them: "arms crossed like a mummy, hands on your shoulders". */
-function touchesLike({ contacts = [] }: PosePart, pose: PosePart): boolean {
-  const placeOf = ({ part, on }: { readonly part: string; readonly on: string }) =>
-    `${part} ${on.replace(/^(?:left|right)_/, '')}`
-  const places = pose.contacts?.map(placeOf) ?? []
-  return contacts.length > 0 && contacts.every((touch) => places.includes(placeOf(touch)))
-}
-
-/** Whether it only tells what a pose rests on: "kneel, sit on your heels". */
-const restsLike = ({ part, words }: Piece, pose: PosePart): boolean =>
-  part.support !== undefined && part.support === pose.support && movesLegs(pose) && !SIDE.test(words)
-
-const isAtHead = ({ part, on }: { readonly part: string; readonly on: string }): boolean =>
-  part.endsWith('_hand') && /head|chin|cheek|ear$|face|mouth|brow/.test(on)
 
 /** What both hands do is done by one alone while the other gives a sign: "hands on your hips, and blow me a kiss". */
 function besideSign(part: PosePart, { sides }: PosePart): PosePart {
