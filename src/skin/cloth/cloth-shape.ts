@@ -64,6 +64,11 @@ const SHAPE = Object.freeze({
   rises: [0.1, 0.35],
   falls: [0, 0.3],
   /**
+   * Lying down she has drawn it on over her shins too, but where they lead up more steeply than between these (sines): there it
+   * falls back. Left free it stood open over her thighs as she slept curled up.
+   */
+  lies: [0.5, 0.2],
+  /**
    * There it lies over her leg like a tent: once she rests, what is beside her at rest isn't held but falls to the floor,
    * past her arm. On her way a knee would come out there. The first tells how far beside her middle, the second how far
    * before it, metres.
@@ -259,7 +264,8 @@ export class ClothShape {
       thigh.folded = swing.angleTo(UNTURNED)
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
-      thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
+      const onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
+      thigh.onShin = lerp(onShin, between(SHAPE.lies, was.y), this.leans)
       squats = Math.min(squats, between(SHAPE.squats, -was.y) * between(SHAPE.closed, was.dot(line)))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
