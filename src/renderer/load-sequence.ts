@@ -1,6 +1,7 @@
 import { LoaderUtils, MathUtils, type Mesh } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
+import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 import type { CharacterLibrary } from '../options/character-library'
 import { readLibrary } from '../options/read-library'
 import { traitsOf } from '../options/traits'
@@ -26,7 +27,8 @@ import { sortByRest } from './rig/sort-by-rest'
 import { recordSourceNames } from './rig/source-names'
 import { buildSkin } from './skin-layers'
 import { releaseModel } from './teardown'
-import { disposeKTX2, modelTextures } from './textures/texture-decoder'
+import { ModelTextures } from './textures/model-textures'
+import { disposeKTX2 } from './textures/texture-decoder'
 import { addRoomReflections } from './view/studio-lights'
 
 const MAX_EXPRESSIONS = 128
@@ -61,7 +63,8 @@ async function build(
   make: LayerMakers,
 ): Promise<void> {
   const mark = loadClock(avatar)
-  const gltf = await loadModel(avatar, address, options, make)
+  const pictures = new ModelTextures(avatar.renderer)
+  const gltf = await loadModel(avatar, address, options, make, pictures)
   if (!gltf) return
   mark('gltf')
 
@@ -102,6 +105,7 @@ async function build(
   rememberFront(avatar)
   avatar.floorShade = FloorShade.of(avatar)
   avatar.captureCrown()
+  await pictures.finish(avatar)
 }
 
 function loadClock(avatar: Avatar3D): Mark {
@@ -116,10 +120,11 @@ async function loadModel(
   address: string,
   options: LoadOptions,
   make: LayerMakers,
+  pictures: ModelTextures,
 ): Promise<GLTF | null> {
   const loader = new GLTFLoader()
     .setMeshoptDecoder(MeshoptDecoder)
-    .setKTX2Loader(modelTextures(avatar.renderer))
+    .setKTX2Loader(pictures as unknown as KTX2Loader) // of which it only ever calls `load`
   if (options.resources && make.resources) {
     const resources = await make.resources(avatar)
     if (avatar.disposed) {

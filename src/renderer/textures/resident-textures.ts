@@ -1,6 +1,5 @@
 import {
   ClampToEdgeWrapping,
-  type CompressedTexture,
   LinearFilter,
   LinearMipmapLinearFilter,
   LinearMipmapNearestFilter,
@@ -21,6 +20,7 @@ import type { PerformanceProfile } from '../../options/look-selection'
 import { request } from '../patience'
 import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
+import { showPixels } from './show-pixels'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
 import type { TextureVariant } from './texture-level'
 
@@ -155,7 +155,7 @@ export class ResidentTextures {
       return
     }
     const before = record.loaded
-    for (const target of record.targets) show(target, pixels)
+    for (const target of record.targets) showPixels(target, pixels)
     record.loaded = { key: file, pixels }
     if (before) freeTexture(before.pixels)
   }
@@ -195,21 +195,6 @@ async function download(address: URL): Promise<Blob> {
   return response.blob()
 }
 
-/** Shows other pixels under the same texture object. */
-function show(target: Texture, pixels: Texture): void {
-  const compressed = isCompressed(pixels)
-  // Storage on the graphics card can't change its size: without this the old picture stays.
-  target.dispose()
-  target.source = pixels.source
-  target.mipmaps = pixels.mipmaps
-  target.format = pixels.format
-  target.type = pixels.type
-  target.internalFormat = pixels.internalFormat
-  target.generateMipmaps = !compressed
-  Object.assign(target, { isCompressedTexture: compressed })
-  target.needsUpdate = true
-}
-
 function releaseTexture(record: TextureResidency): void {
   if (!record.loaded) return
   for (const target of record.targets) {
@@ -220,6 +205,3 @@ function releaseTexture(record: TextureResidency): void {
   freeTexture(record.loaded.pixels)
   record.loaded = null
 }
-
-const isCompressed = (texture: Texture): boolean =>
-  (texture as Partial<CompressedTexture>).isCompressedTexture === true

@@ -1,6 +1,5 @@
-import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
+import type { CompressedTexture, WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
-import { fetchFile } from '../model-files'
 import { part, unlessSilent, withinAwake } from '../patience'
 
 /** A worker that can't start never answers. */
@@ -113,25 +112,3 @@ function closeWhenIdle({ loader, running, retired }: Decoder): void {
     () => {},
   )
 }
-
-/** The decoder as the model loader asks for it, which only ever calls `load`. */
-class ModelTextures extends Loader<CompressedTexture> {
-  constructor(private readonly renderer: WebGLRenderer) {
-    super()
-  }
-
-  override load(
-    url: string,
-    onLoad: (texture: CompressedTexture) => void,
-    _onProgress?: (event: ProgressEvent) => void,
-    onError?: (error: unknown) => void,
-  ): void {
-    fetchFile(url)
-      .then((response) => response.arrayBuffer())
-      .then((file) => transcodeKTX2(this.renderer, file))
-      .then(onLoad, onError)
-  }
-}
-
-export const modelTextures = (renderer: WebGLRenderer): KTX2Loader =>
-  new ModelTextures(renderer) as unknown as KTX2Loader
