@@ -2,7 +2,12 @@ import type { Mesh, Object3D } from 'three'
 
 /** What a browser's storage takes as it is. */
 type Plain =
-  number | boolean | Float32Array<ArrayBuffer> | readonly Plain[] | { readonly [name: string]: Plain }
+  | number
+  | boolean
+  | string
+  | Float32Array<ArrayBuffer>
+  | readonly Plain[]
+  | { readonly [name: string]: Plain }
 
 /** One character's measures, as they lie in the storage. */
 interface Kept {

@@ -1,5 +1,5 @@
 import {
-  type BufferAttribute,
+  BufferAttribute,
   type BufferGeometry,
   type InterleavedBufferAttribute,
   LoaderUtils,
@@ -11,7 +11,7 @@ import { fetchFile } from './model-files'
 
 /** What of a model's document is read here. */
 interface ModelDocument {
-  readonly accessors?: { bufferView?: number }[]
+  readonly accessors?: readonly { readonly bufferView?: number; readonly count: number }[]
   readonly bufferViews?: readonly {
     readonly buffer: number
     readonly extensions?: { readonly EXT_meshopt_compression?: { readonly buffer: number } }
@@ -19,10 +19,11 @@ interface ModelDocument {
   readonly buffers?: readonly { readonly uri?: string; readonly extras?: { avatarLateShapes?: boolean } }[]
 }
 
-/** The loader's memory, which its type leaves out. */
-interface LoaderCache {
-  add(key: string, value: unknown): void
-  remove(key: string): void
+/** What the loader's type leaves out. */
+interface LoaderInternals {
+  loadAccessor(index: number): Promise<Offsets>
+  /** Its memory. */
+  readonly cache: { add(key: string, value: unknown): void; remove(key: string): void }
 }
 
 type Offsets = BufferAttribute | InterleavedBufferAttribute
@@ -35,22 +36,30 @@ const AT_ONCE = 12
  * their own. Until that is brought they are there, and move nothing.
  */
 export class LateShapes {
-  /** Where the offsets lie in the file, by their number in the document. */
-  private readonly views = new Map<number, number>()
+  /** The number of the file in the document, and of all offsets in it. */
   private readonly file: number
+  private readonly waiting: ReadonlySet<number>
+  private readonly read: LoaderInternals['loadAccessor']
 
   /** For a loader that hasn't read anything yet. */
   constructor(private readonly parser: GLTFParser) {
     const { accessors = [], bufferViews = [], buffers = [] } = parser.json as ModelDocument
     this.file = buffers.findIndex(({ extras }) => extras?.avatarLateShapes)
-    if (this.file < 0) return
-    accessors.forEach((accessor, index) => {
-      const { buffer, extensions } = bufferViews[accessor.bufferView ?? -1] ?? {}
-      if ((extensions?.EXT_meshopt_compression?.buffer ?? buffer) !== this.file) return
-      this.views.set(index, accessor.bufferView!)
-      // The loader makes zeros of what lies nowhere.
-      delete accessor.bufferView
-    })
+    const liesThere = (view = -1) => {
+      const { buffer, extensions } = bufferViews[view] ?? {}
+      return buffer !== undefined && (extensions?.EXT_meshopt_compression?.buffer ?? buffer) === this.file
+    }
+    this.waiting = new Set(accessors.flatMap(({ bufferView }, i) => (liesThere(bufferView) ? i : [])))
+    const loader = parser as unknown as LoaderInternals
+    this.read = loader.loadAccessor.bind(parser)
+    const zeros = new Map<number, Float32Array>()
+    loader.loadAccessor = async (index) => {
+      if (!this.waiting.has(index)) return this.read(index)
+      const { count } = accessors[index]
+      const none = zeros.get(count) ?? new Float32Array(3 * count)
+      zeros.set(count, none)
+      return new BufferAttribute(none, 3)
+    }
   }
 
   /**
@@ -59,21 +68,17 @@ export class LateShapes {
    * @param pause Lets the page do something else.
    */
   async bring(model: Object3D, pause: () => Promise<void>): Promise<void> {
-    if (this.views.size === 0) return
+    if (this.waiting.size === 0) return
     const { json, options } = this.parser
-    const { accessors = [], buffers = [] } = json as ModelDocument
-    const { cache } = this.parser as unknown as { readonly cache: LoaderCache }
-    const file = await fetchFile(LoaderUtils.resolveURL(buffers[this.file].uri!, options.path))
+    const { cache } = this.parser as unknown as LoaderInternals
+    const { uri = '' } = (json as ModelDocument).buffers![this.file]
+    const file = await fetchFile(LoaderUtils.resolveURL(uri, options.path))
     cache.add(`buffer:${this.file}`, file.arrayBuffer())
     const come = new Map<Offsets, Offsets>()
-    for (const [index, view] of this.views) {
+    for (const index of this.waiting) {
       if (come.size % AT_ONCE === 0) await pause()
-      const none = await this.read(index)
-      accessors[index].bufferView = view
-      cache.remove(`accessor:${index}`)
-      come.set(none, await this.read(index))
+      come.set(await this.parser.getDependency('accessor', index), await this.read(index))
     }
-    this.views.clear()
     cache.remove(`buffer:${this.file}`)
     for (const { morphAttributes } of geometriesOf(model)) {
       await pause()
@@ -81,10 +86,6 @@ export class LateShapes {
       for (const name of ['position', 'normal'] as const)
         morphAttributes[name] &&= morphAttributes[name].map((offsets) => come.get(offsets) ?? offsets)
     }
-  }
-
-  private read(accessor: number): Promise<Offsets> {
-    return this.parser.getDependency('accessor', accessor)
   }
 }
 

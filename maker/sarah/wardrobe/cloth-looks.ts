@@ -38,9 +38,11 @@ export function plainLook(name: string, hex: string, roughness: number): Look {
   const colour = [...srgb(hex).map((v) => Math.round(v * 255)), 255]
   const pixels = Uint8Array.from({ length: 64 }, (_, i) => colour[i % 4]!)
   const picture = Buffer.from(png({ width: 4, height: 4, pixels }, true)).toString('base64')
+  const path = `data:image/png;base64,${picture}`
   return {
     name,
-    picture: { path: `data:image/png;base64,${picture}`, type: 'image/png' },
+    // As one of its sizes it is unpacked only when it is worn.
+    picture: { path, type: 'image/png', variants: [{ size: 4, uri: path }] },
     roughness,
     bothSides: true,
     finish: specular(0.45),

@@ -27,16 +27,18 @@ export interface RestConfig extends ArmBody {
   readonly envelope?: HipEnvelope | null
 }
 
-/** How far an arm is open, degrees. Not `cleared` when not even the widest opening is clear: it is taken all the same. */
-export type Opening = { readonly open: number; readonly cleared: boolean }
-
-/** What became of one arm. Openings in degrees, the clearance in metres beyond the margins. */
-export interface RestStanceReport extends Opening {
-  readonly was: number
+/** How an arm rests. Its opening in degrees, the clearance in metres beyond the margins. */
+export type RestingArm = {
+  readonly open: number
+  /** False when not even the widest opening is clear: it is taken all the same. */
+  readonly cleared: boolean
   readonly clearance: number
   /** The part of the arm that is nearest to her. */
   readonly part: string
 }
+
+/** What became of one arm. `was` is how far it was open, degrees. */
+export type RestStanceReport = RestingArm & { readonly was: number }
 
 /**
  * A stance with relaxed hands and each arm opened just as far as her hips and her clothes need, turned about its
@@ -47,7 +49,7 @@ export function restStance(
   bones: readonly BoneRecord[],
   stance: Frames,
   config: RestConfig,
-  found: (side: Side, find: () => Opening) => Opening,
+  found: (side: Side, find: () => RestingArm) => RestingArm,
 ): { readonly frames: Frames; readonly report: Readonly<Partial<Record<Side, RestStanceReport>>> } {
   const frames = relaxHands(bones, stance, config)
   const posed = new PosedBones(bones).read(frames)
@@ -60,9 +62,13 @@ export function restStance(
     if (!own) continue
     const samples = new ArmSamples(own, arms[side], config, DENSITY)
     samples.read(posed.matrices)
-    const { open, cleared } = found(side, () => leastOpening(samples, surroundings))
-    const { gap, part } = samples.clearance(open, around)
-    report[side] = { was: openingOf(own, posed.matrices), open, clearance: gap, part, cleared }
+    const resting = found(side, () => {
+      const opening = leastOpening(samples, surroundings)
+      const { gap, part } = samples.clearance(opening.open, around)
+      return { ...opening, clearance: gap, part }
+    })
+    const { open } = resting
+    report[side] = { was: openingOf(own, posed.matrices), ...resting }
     for (const arm of arms[side]) {
       const more = open - openingOf(arm, posed.matrices)
       if (Math.abs(more) > SAME) swingArm(posed, arm, more, frames)
@@ -104,7 +110,10 @@ function hullIn({ bones, matrices }: PosedBones, { hull, envelope }: RestConfig)
   return [around, outside]
 }
 
-function leastOpening(samples: ArmSamples, surroundings: readonly Surroundings[]): Opening {
+function leastOpening(
+  samples: ArmSamples,
+  surroundings: readonly Surroundings[],
+): Pick<RestingArm, 'open' | 'cleared'> {
   const isClear = (degrees: number) => surroundings.every((around) => samples.isClear(degrees, around))
   const { least, most, step } = OPEN
   const room = (IN_A_ROW - 1) * step
