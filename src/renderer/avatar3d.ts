@@ -23,6 +23,7 @@ import { type Traits, traitsOf } from '../options/traits'
 import type { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import type { RenderProfile } from '../stage/quality'
 import type { AvatarTalk } from '../talk/avatar-talk'
+import { BodyPace } from './body-pace'
 import { NaturalAttention } from './face/attention'
 import { type ChannelTarget, VISEMES, type Viseme } from './face/face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
@@ -222,6 +223,7 @@ export class Avatar3D {
   stableContentView: StableContentView | null = null
   /** The body's step that already ran for the coming frame. */
   preparedMotionFrame: PreparedMotionFrame | null = null
+  readonly pace = new BodyPace(this)
   /** What the last frame's phases cost in milliseconds. */
   renderPhases: RenderPhases | null = null
 
@@ -277,9 +279,9 @@ export class Avatar3D {
     return render(this, now, state, view)
   }
 
-  /** Steps her body ahead of the frame for the same time. */
-  prepareMotionFrame(now: number, reduce = false): void {
-    prepareMotionFrame(this, now, reduce)
+  /** Steps her body ahead of the frame for the same time. One of a row on the display may go without: `isPaced`. */
+  prepareMotionFrame(now: number, reduce = false, isPaced = false): void {
+    prepareMotionFrame(this, now, reduce, isPaced)
   }
 
   /** Turns a bone in world axes, on top of the rotation that its pose gives it. */

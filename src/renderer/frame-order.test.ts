@@ -1,6 +1,7 @@
-import { Group, Scene } from 'three'
+import { Bone, Group, Scene } from 'three'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Avatar3D } from './avatar3d'
+import { BodyPace } from './body-pace'
 import { faceStage } from './face/face-stage'
 import { prepareMotionFrame, render } from './frame-order'
 import type { FrameState } from './frame-state'
@@ -8,7 +9,12 @@ import type { FrameState } from './frame-state'
 vi.mock('./face/face-stage', () => ({ faceStage: vi.fn() }))
 
 const STATE: FrameState = { reduce: false, gaze: { x: 0.5, y: 0 }, audienceContact: true }
-const TALK = { head: { yaw: 0.1, pitch: 0.2, roll: 0 }, torso: { lean: 0.03, sway: 0 } }
+const TALK = {
+  head: { yaw: 0.1, pitch: 0.2, roll: 0 },
+  torso: { lean: 0.03, sway: 0 },
+  look: { x: 0, y: 0 },
+  brow: 0,
+}
 
 /** Every layer, each writing down what it is asked; `parts` replaces some. */
 function crowded(parts: object = {}): { avatar: Avatar3D; calls: string[] } {
@@ -26,7 +32,9 @@ function crowded(parts: object = {}): { avatar: Avatar3D; calls: string[] } {
     })
   const avatar = {
     model: new Group(),
+    root: new Group(),
     scene: new Scene(),
+    pace: new BodyPace({ model: null, baseQuaternions: new Map() }),
     canvas: {},
     width: 100,
     height: 200,
@@ -80,6 +88,7 @@ describe('a frame', () => {
     const bare = {
       model: null,
       scene: new Scene(),
+      pace: new BodyPace({ model: null, baseQuaternions: new Map() }),
       canvas: {},
       renderer: { render: () => calls.push('drawn') },
       applyView() {},
@@ -103,13 +112,42 @@ describe('a frame', () => {
     expect(steps()).toBe(3)
   })
 
+  it.each([
+    ['every second frame of a fast display', 1000 / 60, 4],
+    ['every frame of a slow one', 1000 / 30, 8],
+  ])('works her body out for %s, and shows her moving evenly', (_, interval, steps) => {
+    const bone = new Bone()
+    bone.matrixAutoUpdate = false
+    const model = new Group().add(bone)
+    const update = vi.fn((now: number) => bone.matrix.makeTranslation(now, 0, 0))
+    const options = { bones: [], selection: {}, update, applyHeldProp() {}, heldProp() {}, enabled() {} }
+    const pace = new BodyPace({ model, baseQuaternions: new Map() })
+    const { avatar } = crowded({ model, pace, options })
+    const places: number[] = []
+    vi.mocked(faceStage).mockImplementation(() => places.push(bone.matrix.elements[12]))
+    for (let frame = 0; frame < 8; frame++) {
+      const now = 1000 + frame * interval
+      prepareMotionFrame(avatar, now, false, true)
+      render(avatar, now, STATE)
+    }
+    expect(update).toHaveBeenCalledTimes(steps)
+    // The first frame has nothing before it to be shown between.
+    const moves = places.slice(2).map((place, i) => place - places[i + 1])
+    for (const move of moves) expect(move).toBeCloseTo(interval)
+    // A picture asked for in between shows her as she is.
+    const now = 1000 + 7.5 * interval
+    prepareMotionFrame(avatar, now)
+    render(avatar, now, STATE)
+    expect(places.at(-1)).toBeCloseTo(now)
+  })
+
   it('keeps the last picture and the prepared step while her clothes come', () => {
     const update = vi.fn(async () => Promise.reject(new Error('offline')))
     const { avatar, calls } = crowded({ resources: { ready: false, update } })
     prepareMotionFrame(avatar, 1000)
     render(avatar, 1000, STATE, { x: 0, y: 0, w: 1, h: 1, projectedHeight: 640 })
     expect(calls).not.toContain('gpu.render')
-    expect(avatar.preparedMotionFrame).toEqual({ now: 1000, reduce: false })
+    expect(avatar.preparedMotionFrame).toMatchObject({ now: 1000, reduce: false })
     render(avatar, 1016, STATE)
     expect(update).toHaveBeenLastCalledWith('balanced', 640)
   })

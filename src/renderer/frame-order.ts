@@ -1,3 +1,4 @@
+import type { TalkOutput } from '../talk/gestures/talking-trunk'
 import type { Avatar3D } from './avatar3d'
 import { draw } from './draw'
 import { faceStage } from './face/face-stage'
@@ -27,6 +28,8 @@ export interface RenderPhases {
 export interface PreparedMotionFrame {
   readonly now: number
   readonly reduce: boolean
+  /** Her body's pace said how: it may have been spared this one. Pictures of her have none. */
+  readonly isPaced?: boolean
 }
 
 const STILL: FrameState = Object.freeze({ reduce: false, gaze: Object.freeze({ x: 0, y: 0 }) })
@@ -46,40 +49,25 @@ export function render(
   if (avatar.disposed || !avatar.model) return avatar.canvas
   if (part?.projectedHeight && !part.snapshot) avatar.projectedHeight = part.projectedHeight
   if (!isResident(avatar, asked, part)) return avatar.canvas
-  const { handLayer: hands, talkLayer: talk, poseDirector: director, performerRig: performer } = avatar
+  const { pace, poseDirector: director, performerRig: performer } = avatar
   const reduce = asked.reduce === true
   startClock(avatar)
 
   avatar.headAttachments?.restore()
   if (performer) return perform(avatar, performer, now)
+  const isPaced = isPrepared(avatar, now, reduce) && avatar.preparedMotionFrame?.isPaced === true
   if (!isPrepared(avatar, now, reduce)) stepBody(avatar, now, reduce)
   avatar.preparedMotionFrame = null
   lap(avatar, 'layerMotion')
 
   const posed = director?.renderState(asked, now) ?? asked
-  hands?.restore()
-  noteHands(avatar, 'M')
-  if (!talk?.untouched(now)) avatar.clearance?.hands(now)
-  director?.enforceClearance(now)
-  noteHands(avatar, 'P')
-  lap(avatar, 'layerClear')
-
-  hands?.preGuards(now)
-  noteHands(avatar, 'A')
-  lap(avatar, 'layerPre')
-
-  const talking = talk?.apply(now, posed) ?? null
-  noteHands(avatar, 'B')
-  lap(avatar, 'layerTalk')
-
-  hands?.apply(now, reduce)
-  noteHands(avatar, 'C')
-  lap(avatar, 'layerHands')
-
-  if (hands?.enabled) {
-    if (hands.leave) avatar.inertia?.reset()
-    else avatar.inertia?.apply(now)
-    hands.guards(now)
+  let talking: TalkOutput | null
+  if (isPaced) {
+    if (!pace.rests(now)) pace.take(now, shapeBody(avatar, now, posed))
+    talking = pace.show(now)
+  } else {
+    pace.forget()
+    talking = shapeBody(avatar, now, posed)
   }
   keepSound(avatar)
   lap(avatar, 'layerGuards')
@@ -108,14 +96,47 @@ export function render(
   lap(avatar, 'extras')
 
   draw(avatar)
+  pace.putBack()
   lap(avatar, 'draw')
   return avatar.canvas
 }
 
+/** All that shapes her body after its step, each layer on top of the one before. Gives what her talk asks of her head. */
+function shapeBody(avatar: Avatar3D, now: number, posed: FrameState): TalkOutput | null {
+  const { handLayer: hands, talkLayer: talk, poseDirector: director } = avatar
+  const reduce = posed.reduce === true
+  hands?.restore()
+  noteHands(avatar, 'M')
+  if (!talk?.untouched(now)) avatar.clearance?.hands(now)
+  director?.enforceClearance(now)
+  noteHands(avatar, 'P')
+  lap(avatar, 'layerClear')
+
+  hands?.preGuards(now)
+  noteHands(avatar, 'A')
+  lap(avatar, 'layerPre')
+
+  const talking = talk?.apply(now, posed) ?? null
+  noteHands(avatar, 'B')
+  lap(avatar, 'layerTalk')
+
+  hands?.apply(now, reduce)
+  noteHands(avatar, 'C')
+  lap(avatar, 'layerHands')
+
+  if (hands?.enabled) {
+    if (hands.leave) avatar.inertia?.reset()
+    else avatar.inertia?.apply(now)
+    hands.guards(now)
+  }
+  return talking
+}
+
 /** Steps the body ahead of its frame, so that moods and faces see it; the frame then doesn't step it again. */
-export function prepareMotionFrame(avatar: Avatar3D, now: number, reduce = false): void {
-  stepBody(avatar, now, reduce)
-  avatar.preparedMotionFrame = { now, reduce }
+export function prepareMotionFrame(avatar: Avatar3D, now: number, reduce = false, isPaced = false): void {
+  if (isPaced && avatar.pace.rests(now)) avatar.root.updateMatrixWorld()
+  else stepBody(avatar, now, reduce)
+  avatar.preparedMotionFrame = { now, reduce, isPaced }
 }
 
 function stepBody({ options }: Avatar3D, now: number, reduce: boolean): void {
