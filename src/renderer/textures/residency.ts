@@ -87,6 +87,8 @@ export class AvatarResources {
   /** Only for a model that is marked as streamed. */
   private streamed: Streamed | null = null
   private model: Object3D | null = null
+  /** Where her materials hold what is streamed. To look through all slots took a twentieth of her script time. */
+  private slots: readonly string[] = []
   private latest: Pass | null = null
   private queue: Promise<unknown> = Promise.resolve()
   private failed: { needs: ResidencyNeeds; error: unknown; until: number } | null = null
@@ -124,9 +126,12 @@ export class AvatarResources {
     const { meshes, textures } = this.streamed
     this.model = model
     meshes.bind(model)
+    const slots = new Set<string>()
     model.traverse((node) => {
-      for (const value of materialsOf(node).flatMap(Object.values)) textures.recordOf(value)
+      for (const [slot, value] of materialsOf(node).flatMap(Object.entries))
+        if (textures.recordOf(value)) slots.add(slot)
     })
+    this.slots = TEXTURE_SLOTS.filter((slot) => slots.has(slot))
   }
 
   /** Counts these nodes with all below them, and these textures, as needed though they don't show. */
@@ -204,9 +209,9 @@ export class AvatarResources {
   }
 
   private readonly needMaterial = (material: Material): void => {
-    // Every slot of every material in every frame: an iterator would be made for each.
-    for (let at = 0; at < TEXTURE_SLOTS.length; at++) {
-      const value = material[TEXTURE_SLOTS[at] as keyof Material]
+    // In every material in every frame: an iterator would be made for each.
+    for (let at = 0; at < this.slots.length; at++) {
+      const value = material[this.slots[at] as keyof Material]
       if (value) this.needTexture(value)
     }
   }
