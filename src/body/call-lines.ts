@@ -97,7 +97,8 @@ export class CallLines {
     const before = this.line
     this.line = { id, text, at: this.host.now() }
     // "Save it" is a request of its own, whatever came before.
-    const isRest = !plan || ((plan.kind === 'look' || plan.kind === 'restyle') && !plan.explicit)
+    const isOpen = plan?.explicit !== true || plan.follows === true
+    const isRest = !plan || ((plan.kind === 'look' || plan.kind === 'restyle') && isOpen)
     if (!continues || !isRest) {
       this.unlink(id)
       return false

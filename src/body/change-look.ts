@@ -19,7 +19,7 @@ import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
-import { unknownClothes } from './unknown-clothes'
+import { changesNothing, unknownClothes } from './unknown-clothes'
 import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** A new look for the user's words, or what they name of one with the rest as it is. */
@@ -83,7 +83,10 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const heard = promptTags(plan.slots?.style).tags
   const isOther = occasions.size > 0 && ![...heard].some((tag) => occasions.has(tag))
   const meant = plan.slots && isOther ? { ...plan, slots: { ...plan.slots, style: '' } } : plan
-  return { prompt: plan.prompt, meant: lookPrompt(meant), extra: stylist.extra() }
+  const words = lookPrompt(meant)
+  const reason = catalogue && !plan.another ? changesNothing(catalogue, words) : ''
+  if (reason) return requestFor(stylist, plan, { looks: [], notes: [reason] })
+  return { prompt: plan.prompt, meant: words, extra: stylist.extra() }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
@@ -110,7 +113,7 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
 }
 
 /** Whichever one, but no whole new look. */
-const ANOTHER_ONE = /\b(?:another|next|different|more)\b(?!.*\belse\b)|一[个套]/i
+const ANOTHER_ONE = /\b(?:another|others?|next|different|more)\b(?!.*\belse\b)|一[个套]/i
 
 /** What she wears with the pieces, colours and details that a plan names; null where it is about more, or about less. */
 function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
@@ -122,7 +125,8 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   const said = askedOfClothes(prompt)
   if (!said && worn && kind === 'look' && isJustPieces(worn, prompt)) {
     const change = changeClothes(worn, { ...NO_CHANGE, on: prompt })
-    return change?.looks.length ? change : null
+    const lacks = unknownClothes(worn.catalogue, prompt)
+    return change?.looks.length ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
   }
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
@@ -151,7 +155,7 @@ const NO_PIECE = phrases(
 /** "It would make my day if you wore heels": the rest stays on, unless it is for a party. */
 function isJustPieces({ catalogue }: Worn, prompt: string): boolean {
   const rules = rulesFor(catalogue.characterId)
-  if (!rules || NO_PIECE.test(prompt) || unknownClothes(catalogue, prompt)) return false
+  if (!rules || NO_PIECE.test(prompt)) return false
   const { wish, tags, hair } = readRequest(rules, prompt)
   return wish.wanted.length > 0 && wish.missing.length === 0 && !hair && isWeather(tags)
 }

@@ -1,10 +1,8 @@
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
+import { MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
-const DETAIL = [
-  'earrings?|nails?|jewel(?:le)?ry|make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey)(?: eyes)?',
-  '|hair|blonde?|brunette|redhead',
-].join('')
+const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead`
 
 /**
  * The parts that words play in what is said of clothes: whole English ones, and Chinese ones anywhere. Of several that
@@ -46,7 +44,7 @@ const PARTS = {
   keep: ['keep|leave', '保持|留着'],
   change: ['change|swap|switch|replace', '换'],
   into: ['to|for|into', '成|回|上'],
-  other: ['another|other|different|new|else', '别的|另外?一?|其他'],
+  other: ['another|others?|different|new|else', '别的|另外?一?|其他'],
   // "The other shoes" are another pair.
   before: [
     'the other(?= (?:one|look|outfit|was)\\b|[ .!]*$)|(?:the )?(?:old|first|last|previous)|before|earlier|back',
@@ -66,7 +64,7 @@ const PARTS = {
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      '|slip|kick|pull|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|would|will) (?:you|i|we)',
+      '|slip|kick|pull|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|would|will)(?: (?:you|i|we))?|be|any|(?:s?he|they) says?',
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something(?= smok)|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',

@@ -19,6 +19,8 @@ export const HUE = oneOf(
   'red|scarlet|crimson|burgundy|pink|rose|blue|navy|sky blue|teal',
   'white|cream|ivory|black|gr[ea]y|silver|green|olive|sage|yellow|gold|orange',
   'purple|lilac|lavender|violet|brown|beige|tan|camel',
+  'emerald|khaki|maroon|fuchsia|magenta|coral|turquoise|aqua|cobalt|indigo|mauve|charcoal',
+  '(?:bottle|forest|lime|mint) green|(?:royal|baby|powder|midnight) blue|(?:hot|baby) pink',
 )
 export const SHADE = 'darker|dark|lighter|light|pastel|bright'
 export const COLOUR = oneOf(HUE, SHADE)
@@ -29,7 +31,7 @@ export const THEME = oneOf(
   'nautical|marine|mermaid|sailor|tropical|holiday|gala',
 )
 
-export const ZH_COLOUR = '[红粉蓝白黑灰绿紫黄橙棕米金银]'
+export const ZH_COLOUR = '[淡浅深亮暗天]?[红粉蓝白黑灰绿紫黄橙棕米金银]'
 export const ZH_GARMENT = oneOf(
   '衣服|衣裳|服装|连衣裙|裙子|裙|牛仔裤|裤子|长裤|短裤|裤',
   '外套|夹克|上衣|衬衫|T恤|泳衣|比基尼|鞋|靴子',

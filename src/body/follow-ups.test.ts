@@ -41,6 +41,9 @@ describe('after she has put on a red dress', () => {
     // A colour is that of the dress.
     ['the blue one', DRESS.replace('red', 'navy')],
     ['in white', DRESS.replace('red', 'ivory')],
+    ['navy', DRESS.replace('red', 'navy')],
+    ['she says green', DRESS.replace('red', 'green')],
+    ['不要这个颜色，换成黑的', DRESS.replace('red', 'black')],
     ['no, black', DRESS.replace('red', 'black')],
     ['do you have it in green?', DRESS.replace('red', 'green')],
     ['蓝色的呢', DRESS.replace('red', 'navy')],
@@ -73,6 +76,7 @@ describe('after she has put on a red dress', () => {
     ['slip your shoes off', DRESS],
     ['take your clothes off', DRESS],
     ['a bit shorter', DRESS],
+    ['can it be shorter', DRESS],
     ['unzip the dress', DRESS],
     ['and a belt', DRESS],
     ['red again', DRESS],
@@ -86,7 +90,7 @@ describe('after she has put on a red dress', () => {
     expect(wears()).toBe(worn)
   })
 
-  it.each([['not red'], ["I don't like the colour"], ['another one'], ['太红了']])(
+  it.each([['not red'], ["I don't like the colour"], ['another one'], ['got any others?'], ['太红了']])(
     'gives it another colour, and another again: %s',
     async (line) => {
       const seen = [wears()]
@@ -129,6 +133,12 @@ describe('after she has put on a red dress', () => {
     await say('take off your earrings')
     await say('with earrings')
     expect(her.wears()).toEqual(before)
+  })
+
+  it('takes a mere colour for no wish when something else was said since', async () => {
+    await say('what a day')
+    await say('blue')
+    expect(wears()).toBe(DRESS)
   })
 
   it('takes a mere colour for no wish when it was long ago', async () => {

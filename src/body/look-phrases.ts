@@ -35,7 +35,7 @@ const NEW_LOOK = phrases(
 )
 const MAKEUP = phrases(
   oneOf(
-    'makeover|makeup|make-up|lipstick|eye ?(?:shadow|liner)|mascara|smok\\w+ eyes?',
+    'makeover|makeup|make-up|lipstick|lippy|lip gloss|blusher|eye ?(?:shadow|liner)|mascara|smok\\w+ eyes?',
     'dye your hair|hair colou?r|colou?r your hair',
     `hairstyle|${HAIR_WORN}|${COLOUR} lips|(?:go|be|as a|look) (?:blonde?|brunette|redhead)`,
     `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,

@@ -1,5 +1,6 @@
 import { oneOf, phrases } from '../companion/phrases'
 import type { DirectionId } from '../looks/directions'
+import { HUE, ZH_COLOUR } from './clothes-words'
 
 /** What is said about her looks and poses around a request: several looks, a photo, going back, changing a little. */
 
@@ -171,13 +172,6 @@ export const ANOTHER_COLOUR = phrases(
   '[换改](?:一?[个种])?颜色|(?:[那这]件|[这那]套).{0,6}[换改].{0,4}色|颜色换',
 )
 
-const ZH_COLOUR = '[红粉蓝白黑灰绿紫黄橙棕]'
-
-const TO_COLOURS = [
-  '(?:red|scarlet|crimson|burgundy|pink|blue|navy|white|cream|ivory|black|gr[ea]y|silver',
-  '|green|yellow|gold|orange|purple|lilac|lavender|violet|brown|beige)',
-].join('')
-
 /** A colour for what she wears. */
 export const TO_COLOUR = phrases(
   oneOf(
@@ -186,12 +180,12 @@ export const TO_COLOUR = phrases(
       '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
       '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers|sandals))',
       '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
-      TO_COLOURS,
+      HUE,
     ].join(''),
     // "Can the jeans be black?"
-    `(?:can|could) (?:it|that|they|(?:your|the|that|those) (?:[^ ]+ )?${PIECE}) be ${TO_COLOURS}`,
+    `(?:can|could) (?:it|that|they|(?:your|the|that|those) (?:[^ ]+ )?${PIECE}) be ${HUE}`,
     // "In blue", and nothing else.
-    `^(?:(?:and|now|ok|okay|maybe|but),? )*in ${TO_COLOURS}(?=[ ,.!?]*(?:please|instead|then|now)?[ .!?]*$)`,
+    `^(?:(?:and|now|ok|okay|maybe|but),? )*in ${HUE}(?=[ ,.!?]*(?:please|instead|then|now)?[ .!?]*$)`,
   ),
   // With a garment after it, it is another garment.
   `[换变改](?:一?个|成|上)?${ZH_COLOUR}色?的(?!.{0,3}(?:衣|裙|裤|外套|鞋|衬衫))|[变改]成${ZH_COLOUR}色`,
@@ -252,15 +246,15 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'less_formal',
     phrases(
-      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down`,
-      `(?:休闲|随意|随便)${A_BIT}`,
+      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
+      `(?:休闲|舒服|舒适|随意|随便)${A_BIT}`,
     ),
   ],
   [
     'warmer',
     phrases(
       [
-        'warmer|more layers|cozier|comfier|for (?:the )?cold|more modest',
+        'warmer|more layers|cozier|for (?:the )?cold|more modest',
         `|${TOO}(?:revealing|skimpy|sexy)|${MODEST}`,
       ].join(''),
       `(?:暖和|保暖)${A_BIT}|穿多一点|多穿点|${ZH_MODEST}`,

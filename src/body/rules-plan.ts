@@ -52,6 +52,8 @@ export interface PlanContext extends IntentContext, Lately {
   readonly asking?: Studio | null
   /** What she has just changed: "the blue one" is about her clothes, "I don't like it" about either. */
   readonly fresh?: Studio | null
+  /** Whoever hands the sentence on knows that it is about her. */
+  readonly isHers?: boolean
   /** Without them no pose is chosen. */
   readonly poseChoices?: PoseChoices
 }
@@ -83,7 +85,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const next = followUp(sentence, context)
   if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
   if (context.fresh === 'look' && OLD_PIECE.test(sentence)) return { ...said, kind: 'back' }
-  const change = asksWhatSheWears(sentence) ? null : saidOfClothes(sentence)
+  const isAnswer = context.asking === 'look' || context.isHers
+  const change = asksWhatSheWears(sentence) ? null : saidOfClothes(sentence, isAnswer)
   // "I don't like it", of a dance.
   const isPassing = context.latest === 'motion' || context.latest === 'photo'
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))
@@ -120,7 +123,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
 /** What a line comes to that is all about what she has just put on. */
 function planOf({ back, isColour, off }: SaidOfClothes): Asked {
   if (back) return { kind: 'back' }
-  return { kind: 'restyle', direction: isColour && !off ? 'another_colour' : 'swap_piece', from: 'now' }
+  if (isColour && !off) return { kind: 'restyle', direction: 'another_colour', from: 'now', follows: true }
+  return { kind: 'restyle', direction: 'swap_piece', from: 'now' }
 }
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */

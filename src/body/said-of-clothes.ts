@@ -55,11 +55,13 @@ type Share = Partial<
 
 const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/g
 
-/** Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed. */
-export function saidOfClothes(text: string): SaidOfClothes | null {
+/**
+ * Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed.
+ * @param isAnswer It is known to be about what she has just put on. "Red" by itself may answer anything.
+ */
+export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | null {
   const words = wordsOf(text)
-  // "Red" by itself may answer anything.
-  return words && (words.length > 1 || hasPart({ words }, ['cut', 'off'])) ? saidIn(words) : null
+  return words && (isAnswer || words.length > 1 || hasPart({ words }, ['cut', 'off'])) ? saidIn(words) : null
 }
 
 function wordsOf(text: string): readonly Word[] | null {
@@ -86,7 +88,8 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
     recolour: shares.some((share) => share.recolour),
     // "Not those, the silver ones" goes on.
     back: textFor('on') === '' && shares.some((share) => share.back),
-    cut: has('cut'),
+    // Of her hair, that is a matter of its own.
+    cut: has('cut') && !has('detail'),
     all: has('all'),
     isColour,
   }
@@ -217,6 +220,7 @@ function exchanged({ words }: Phrase): { readonly before: readonly Word[]; reado
 /** A word on her jewellery, hair or makeup as the wardrobe understands it. */
 function detailIn({ words }: Phrase, mode: Mode): string {
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
+  if (hasPart({ words }, ['cut']) && /hair|发/.test(said)) return 'longer hair'
   // "Too much lipstick" is no wish for none.
   if (mode === 'disliked' && hasPart({ words }, ['too']) && MAKEUP.test(said)) return `less ${said}`
   if (mode === 'off' || mode === 'disliked') return /hair|发/.test(said) ? `other ${said}` : `without ${said}`

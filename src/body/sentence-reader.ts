@@ -66,7 +66,7 @@ export class SentenceReader {
    */
   async plan(line: string, known: () => Known, isHers = false): Promise<BodyPlan | null> {
     const text = this.spokenOf.named(line)
-    const rules = this.rules(text)
+    const rules = this.rules(text, isHers)
     if (!this.host.rulo() || (rules && isCertain(rules))) return rules
     const said = await known()
     const decision = said === undefined ? await this.ask(text, isHers) : said
@@ -78,9 +78,9 @@ export class SentenceReader {
   }
 
   /** The plan by the words alone. */
-  rules(line: string): BodyPlan | null {
+  rules(line: string, isHers = false): BodyPlan | null {
     const text = this.spokenOf.named(line)
-    const context = this.context()
+    const context = { ...this.context(), isHers }
     if (!this.host.before()) return this.whereSheSits(rulesPlan(text, context))
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
@@ -108,7 +108,8 @@ export class SentenceReader {
     if (asksHer(text)) return true
     if (text.split(' ').length > ANSWER || OF_THEMSELVES.test(text)) return false
     const plan = this.rules(text)
-    return plan?.follows === true || ANSWERS.includes(plan?.kind ?? 'motion') || saidOfClothes(text) !== null
+    if (plan?.follows === true || ANSWERS.includes(plan?.kind ?? 'motion')) return true
+    return saidOfClothes(text, this.asking() === 'look') !== null
   }
 
   /** The pose that answers words, whatever else they may mean. Null when none of hers does. */

@@ -19,7 +19,7 @@ const ONE = new RegExp(`${CHANGED}(?:it|that)\\b`, 'i')
 const NO_CLOTHES = /hair|lip|make|头发|口红/
 const BESIDE =
   'h+m+|oh|wait|no|nah|ok|now|then|and|but|or|maybe|actually|please|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧'
-const TINT = `${HUE}|${SHADE}|less|more|softer|bolder|${ZH_COLOUR}|[深浅亮暗]`
+const TINT = `${HUE}|${SHADE}|less|more|softer|bolder|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短]`
 const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',

@@ -46,6 +46,7 @@ describe('looks', () => {
   it('says that she has nothing like it, and changes nothing for it', async () => {
     const before = her.wears()
     expect(await ask('wear a hat')).toMatchObject({ ok: false, text: 'Sarah has no hat in her wardrobe.' })
+    expect(await text('put on a straw hat')).toBe('Sarah has no hat in her wardrobe.')
     expect(her.wears()).toEqual(before)
     expect(await text('a black dress and a hat')).toMatch(
       /^Sarah has no hat in her wardrobe. .*: Black v-neck/,
@@ -55,6 +56,7 @@ describe('looks', () => {
   it.each([
     ['could you change into your pyjamas, please', 'pyjamas'],
     ['put on a wedding dress', 'wedding dress'],
+    ['wear a leather jacket', 'leather jacket'],
     ['dress up as a pirate', 'pirate costume'],
   ])('says that she has nothing like it, and shows the closest: %s', async (sentence, thing) => {
     expect(await text(sentence)).toMatch(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
@@ -134,8 +136,8 @@ describe('looks', () => {
       const before = her.wears()
       expect(await text(sentence)).toContain('Here you go: New makeup. ')
       expect(her.wears()).toEqual({ ...before, prop: '', 'texture:skin': 'sarah-original/skin-000' })
-      expect(await text('bold makeup')).toBe('My makeup is like that already.')
-      expect(await text('no i mean really bright red lips')).toBe('My makeup is like that already.')
+      expect(await text('bold makeup')).toBe('My makeup is as bold as it gets.')
+      expect(await text('no i mean really bright red lips')).toBe('My makeup is as bold as it gets.')
       await ask('no makeup')
       expect(her.wears()['texture:skin']).toBe('sarah-original/skin-001')
     },
@@ -149,6 +151,39 @@ describe('looks', () => {
       expect(her.wears()['texture:skin']).toBe('sarah-original/skin-002')
     },
   )
+
+  it.each([
+    // Whoever hands these on says that they are about her looks.
+    ['a little more light on your face', 'I’m not sure what I should change for that.'],
+    ['make your top green', 'This teal is as green as my tie-front top gets.'],
+  ])('keeps her clothes on, and says why: %s', async (prompt, answer) => {
+    const before = her.wears()
+    const result = her.stylist.run({ kind: 'look', prompt })
+    await vi.runAllTimersAsync()
+    expect(await result).toMatchObject({ ok: false, text: answer })
+    expect(her.wears()).toEqual(before)
+  })
+
+  it('makes up no more than her face with what she wears', async () => {
+    const { 'texture:skin': _, ...clothes } = her.wears()
+    expect(await text('a bit of lippy, something dark')).toContain('Here you go: New makeup. ')
+    expect(her.wears()).toMatchObject(clothes)
+  })
+
+  it('keeps the new shirt on rather than wear a dress for the skirt that she hasn’t got', async () => {
+    await ask('put on a white shirt')
+    const before = her.wears()
+    expect(await text('add a black skirt')).toBe('Sarah has no skirt in her wardrobe.')
+    expect(her.wears()).toEqual(before)
+  })
+
+  it.each([
+    ['put on something comfy', /^Wearing (?!.*coat).* white sneakers\.$/],
+    ['wear something warm', /coat, .*boots\.$/],
+  ])('knows comfortable from warm: %s', async (sentence, worn) => {
+    await ask(sentence)
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+  })
 
   it.each([
     ['wear a skirt, a white T-shirt and boots', 'skirt', /white tie-front top, denim .*jeans, .*boots/],

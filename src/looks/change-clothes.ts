@@ -1,7 +1,8 @@
 import type { LookSelection } from '../options/look-selection'
-import { changeDetail, NOT_ON_HER, NOTHING_TO_DO } from './change-detail'
+import { changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO } from './change-detail'
 import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour } from './colour-names'
+import { shortLabel } from './describe-look'
 import { garmentKey } from './garment-sets'
 import { FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
 import { generateLooks } from './generate-looks'
@@ -85,7 +86,10 @@ export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch 
 function changeDetails({ catalogue, current }: Worn, details: readonly string[]): LookBatch {
   const looks: LookRecord[] = []
   const notes: string[] = []
+  // Her makeup is all one: "smoky eyes and no blusher" still makes her up.
+  const isMadeUp = details.some((detail) => MAKEUP.test(detail) && !detail.startsWith('without'))
   for (const detail of details) {
+    if (isMadeUp && MAKEUP.test(detail) && detail.startsWith('without')) continue
     const batch = changeDetail(catalogue, { ...current, ...looks.at(-1)?.selection }, detail)
     looks.push(...(batch?.looks ?? []))
     notes.push(...(batch?.notes ?? []))
@@ -131,7 +135,7 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
     return batch && { ...batch, notes: [hasNone(rules, lacks), ...batch.notes] }
   }
   const refusal = refusalOf(asked, closest)
-  if (refusal) return none(refusal)
+  if (refusal || (lacks && losesNewTop(worn, garments, closest))) return none(refusal)
   const only = closest.sets.map(garmentKey)
   const { looks, notes } = generateLooks(catalogue, {
     ...worn,
@@ -148,10 +152,17 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   // Her teal shirt passes for blue, but the blue one is bluer.
   const isBetter = (next: LookMeasure) => next.key === now.key && wears(next, asked)
   const answers = isKept ? all.filter(({ selection }) => isBetter(measureLook(catalogue, selection))) : all
-  if (isKept && answers.length === 0) return none('I’m wearing that already.')
+  if (isKept && answers.length === 0) return none(wearsThat(now, asked, garments))
   const said = notes.filter((note) => !/ways to combine/.test(note))
   if (answers.length === 0) return none(said[0] ?? 'That comes in no other colour.')
   return { looks: answers, notes: [...goneFor(closest), ...said] }
+}
+
+/** A skirt to go with the shirt that has just come: a dress in its place would take the shirt off again. */
+function losesNewTop(worn: Worn, garments: readonly Garment[], { sets }: ClosestSets): boolean {
+  const [id, ...more] = freshPieces(worn)
+  const top = garments.find((garment) => garment.id === id && garment.part === 'top')
+  return top !== undefined && more.length === 0 && sets.every((set) => !set.includes(top))
 }
 
 /** Of "white skirt and red top" the top: a dress in the skirt's place would leave no room for it. */
@@ -160,6 +171,19 @@ const withoutMissing = (rules: LookRules, on: string): string =>
     .split(' and ')
     .filter((piece) => readRequest(rules, piece).wish.missing.length === 0)
     .join(' and ')
+
+/** Her top is teal, and somebody who asks for a green one sees that it isn't quite. */
+function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: readonly Garment[]): string {
+  const isAsked = ({ garment }: { readonly garment: string }) =>
+    kinds.some(({ ids }) => ids.includes(garment))
+  const [piece, ...more] = pieces.filter(isAsked)
+  const [family, ...others] = wished
+  const worn = garments.find(({ id }) => id === piece?.garment)
+  const name = piece ? colorName(piece.hex) : ''
+  if (!worn || !family || more.length + others.length > 0 || name.includes(family))
+    return 'I’m wearing that already.'
+  return `This ${name} is as ${family} as my ${shortLabel(worn).toLowerCase()} gets.`
+}
 
 /** Whether a look has all pieces asked for, in the colours said of them. */
 function wears({ garments, pieces }: LookMeasure, { kinds, ...request }: Asked): boolean {

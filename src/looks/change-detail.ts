@@ -9,13 +9,14 @@ import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
-import { asksForHairstyle } from './prompt-tags'
+import { asksForHairstyle, MADE_UP } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
-const MADE_UP = 'My makeup is like that already.'
+const LIGHTEST = 'My makeup is as light as it gets.'
+const BOLDEST = 'My makeup is as bold as it gets.'
 /** What there is to say only when nothing else was changed. */
-export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, MADE_UP]
+export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, LIGHTEST, BOLDEST]
 const NAILS = /\bnails?\b|指甲/i
 
 /** What she has to say of a text that would change her hair or her nails in a way that she can't. */
@@ -26,18 +27,19 @@ export const whatStays = (text: string): readonly string[] => [
 
 /** With one of these, all of her clothes are meant. */
 export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
+/** "A bit of lipstick, something dark" is all about her face. */
+const OF_THAT = /(?<!\b(?:wear|on|in|into) )\bsomething\b/i
 /** Nobody says it of jewellery. */
 const PUT_ON = /穿/
 
 /** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
 const WITHOUT = [
-  'off|remove|without|(?:get )?rid of|lose|ditch|no (?:more )?(?:earrings?|jewelle?ry|make-?up|lipstick|eye ?shadow)',
+  `off|remove|without|(?:get )?rid of|lose|ditch|no (?:more )?(?:earrings?|jewelle?ry|${MADE_UP})`,
   '|tak(?:e|ing) (?:[\\w-]+ ){0,3}?out',
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
-export const MAKEUP =
-  /\b(?:make[- ]?up|lips(?:tick)?|eye ?(?:shadow|liner)|mascara|smok(?:y|ey))\b|妆|口红|素颜/i
+export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|妆|口红|素颜`, 'i')
 const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
 /** By a degree: of three she goes to the one between. */
 const SOFTER =
@@ -54,9 +56,11 @@ export function changeDetail(
   text: string,
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
-  if (!rules || ALL_CLOTHES.test(text) || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
+  const isMakeup = MAKEUP.test(text)
+  const isWhole = ALL_CLOTHES.test(isMakeup ? text.replace(OF_THAT, '') : text)
+  if (!rules || isWhole || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
   const stays = whatStays(text)
-  if (MAKEUP.test(text)) {
+  if (isMakeup) {
     const made = madeUp(catalogue, rules, current, text)
     return made && { ...made, notes: [...stays, ...made.notes] }
   }
@@ -98,7 +102,7 @@ function madeUp(
   const strong = all.findLast(({ id }) => !isAny || id !== worn)!
   const softer = all[Math.max(0, all.findIndex((one) => one.id === worn) - 1)]!
   const { id } = SOFTER.test(text) && !OFF.test(text) ? softer : LIGHT.test(text) ? all[0]! : strong
-  if (id === worn) return { looks: [], notes: [MADE_UP] }
+  if (id === worn) return { looks: [], notes: [id === all[0]!.id ? LIGHTEST : BOLDEST] }
   const title = OFF.test(text) ? 'No makeup' : 'New makeup'
   return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: id })
 }

@@ -34,7 +34,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
   summer: /summer|hot|sunny|heat|夏/i,
   winter: /winter|snow|cold|christmas|\bski\b|freez|冬|雪|冷/i,
-  cozy: /coz|comfy|comfort|warm|lazy|snug|fireside|cabin|舒适|温暖|慵懒|暖/i,
+  cozy: /co[sz]y|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
@@ -43,7 +43,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|travel|road trip|airport|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|travel|road trip|airport|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|酷|街头/i,
@@ -54,14 +54,14 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
 const COLOR_WORDS: Readonly<Record<string, RegExp>> = {
   black: /black|noir|黑/i,
   white: /white|ivory|cream|白/i,
-  red: /\bred\b|scarlet|crimson|红/i,
-  pink: /pink|rose|blush|粉/i,
-  blue: /blue|navy|denim|蓝/i,
-  green: /green|olive|sage|绿/i,
+  red: /\bred\b|scarlet|crimson|burgundy|maroon|红/i,
+  pink: /pink|rose|blush(?!er)|fuchsia|magenta|coral|粉/i,
+  blue: /blue|navy|denim|\bteal\b|turquoise|aqua|cobalt|indigo|蓝/i,
+  green: /green|olive|sage|emerald|khaki|绿/i,
   brown: /brown|camel|\btan\b|chocolate|beige|棕|褐|米色/i,
-  grey: /gr[ea]y|silver|灰/i,
+  grey: /gr[ea]y|silver|charcoal|灰/i,
   orange: /orange|rust|橙/i,
-  purple: /purple|violet|lilac|lavender|紫/i,
+  purple: /purple|violet|lilac|lavender|mauve|紫/i,
 }
 
 const SEA = /ocean|\bsea\b|marine|nautical|mermaid|sailor|海洋|大海/i
@@ -73,6 +73,12 @@ const SHADES: Readonly<Record<string, RegExp>> = {
 }
 
 const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
+
+/** All that she can be made up with, as a source of patterns. */
+export const MADE_UP = [
+  'make[- ]?up|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|blusher|rouge|foundation|concealer',
+  '|eye ?(?:shadow|liner)|mascara|lashes|smok(?:y|ey)(?: eyes?)?',
+].join('')
 
 const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
 /** Ways to wear hair, as sources of patterns: by name, and as she is asked for them. */

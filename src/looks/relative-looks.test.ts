@@ -51,10 +51,10 @@ test('one piece is changed and the rest stays as it is', () => {
 })
 
 test('where nothing goes further, the nearest is shown as that', () => {
-  const warmest: LookSelection = { garments: 'tie-top+chain-pants+coat+strap-heels', outfit: 'tactical' }
-  const { looks, notes } = change('warmer', '', warmest)
+  const dressiest: LookSelection = { garments: 'brief+dress+strap-heels', outfit: 'dress' }
+  const { looks, notes } = change('more_formal', '', dressiest)
   expect(looks[0]!.relative!.closest).toBe(true)
-  expect(notes).toEqual(["Sarah's wardrobe has nothing warmer than this, so this is the closest."])
+  expect(notes).toEqual(["Sarah's wardrobe has nothing dressier than this, so this is the closest."])
 })
 
 test('nobody who wants her more casual gets her bikini', () => {

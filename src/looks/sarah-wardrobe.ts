@@ -136,6 +136,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Fot_Ac_Strphl'],
       colors: ['strap-heels'],
       original: '#8a4038',
+      warmth: 0,
       formality: 2,
       tags: ['evening', 'elegant', 'party', 'date', 'work', 'summer'],
       masks: [['dress', FEET, 'all']],
