@@ -11,7 +11,7 @@ const NAMED =
   '(?: (?:index|little|hand|arm|fist|finger|thumb|palm|wrist|elbow|forearm|shoulder|leg|foot|knee|thigh|shin|ankle|heel|toe|hip|ear|eye|cheek|temple|side|way|direction|now)s?| feet)\\b'
 /** A side of what was spoken of before: "raise your left arm, the right behind your back". Where to is none. */
 const ELLIPSIS = new RegExp(
-  `((?:^|[,;.] ?|\\b(?:and|with|while|but|take|drop|put|raise|lift|lower|move|bend|straighten|use) ))(?:your |the )?(left|right|other|one(?= (?:up|down|out|back|bent|straight|stretched|forward|behind|on|in|under|over)\\b))(?: one)?(?!${NAMED}| one\\b)`,
+  `((?:^|[,;.] ?|\\b(?:and|with|while|but|take|drop|put|raise|lift|lower|move|bend|straighten|use|stretch|extend|cross) ))(?:your |the )?(left|right|other|one(?= (?:up|down|out|back|bent|straight|stretched|forward|behind|on|in|under|over)\\b))(?: one)?(?!${NAMED}| one\\b)`,
   'g',
 )
 const THAT = /\b(?:that|this) (hand|arm|foot|leg|knee)\b/g

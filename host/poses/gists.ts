@@ -48,7 +48,7 @@ const MARK = /^[,;.:!?]$/
 const JOINT = /^(?:and|while|then|but)$/
 
 /** What it costs to read across a mark or an "and", to begin another part, and to leave out a word. */
-const COST = { mark: 3, joint: 1.5, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 2 }
+const COST = { mark: 3, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 2 }
 const LONGEST = 14 // words
 
 /** A word without its ending. */
@@ -111,6 +111,8 @@ function gistOf(words: readonly Word[]): string {
 export class Gists<Of> {
   private readonly known: ReadonlyMap<string, Of>
   private readonly words = new Set<string>()
+  /** Those of phrases that have a mark or an "and" themselves. */
+  private readonly wide = new Set<string>()
 
   constructor(phrases: readonly (readonly [phrase: string, of: Of])[]) {
     const all = new Map<string, Of[]>()
@@ -118,6 +120,7 @@ export class Gists<Of> {
       const words = wordsOf(phrase)
       for (const { means } of words) this.words.add(means)
       const gist = gistOf(words)
+      if (words.some(({ parted }) => parted > COST.with)) this.wide.add(gist)
       const [{ text = '' } = {}, ...others] = words.filter((word) => !PLAIN.test(word.text))
       const isOne = others.length === 0 && !WAYS.test(text) && !PAIRED.test(text)
       if (gist && (gist.includes(' ') || isOne)) all.set(gist, [...(all.get(gist) ?? []), of])
@@ -148,12 +151,16 @@ export class Gists<Of> {
       let across = 0
       for (let from = to - 1; from >= Math.max(0, to - LONGEST); from--) {
         const run = words.slice(from, to)
+        // "One arm up, the other arm down" are two things.
+        const own = run.filter(tells).map(({ means }) => means)
+        if (across > COST.with && new Set(own).size < own.length) break
         const known = run.filter(({ means }) => this.words.has(means))
         const of =
           this.find(known) ??
           this.find(known.map(asHand)) ??
           this.find(known.filter(({ isAdded }) => !isAdded))
-        const cost = best[from].cost + COST.part + across + COST.stranger * (run.length - known.length)
+        const parted = this.wide.has(gistOf(known)) ? Math.min(COST.known, across) : across
+        const cost = best[from].cost + COST.part + parted + COST.stranger * (run.length - known.length)
         // "Your right" before "arm" belongs to it.
         if (of && (cost < least.cost || (least.of === of && cost === least.cost))) least = { cost, from, of }
         across += words[from].parted

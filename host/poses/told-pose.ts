@@ -76,7 +76,8 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
     if (chance > CHANCE.other && NO_POSE.test(want)) return null
   }
   if (!isClear && whole && whole.chance > CHANCE.whole) return joined([{ ...whole, words: line }])
-  if (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces)) {
+  const isNamed = known.some(({ kind, isSaid }) => kind === 'pose' && isSaid)
+  if (isNamed || (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces))) {
     const missed = pieces.filter(
       (piece) => !known.includes(piece) && LIMBS.test(piece.words) && !ONLY_LIMB.test(piece.words),
     )
