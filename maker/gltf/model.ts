@@ -18,6 +18,7 @@ import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { checkModel } from './check'
 import { markVectors, vectorEncoder } from './pack-vectors'
+import { addShadowShapes } from './shadow-shapes'
 
 export interface TextureFile {
   /** Its path inside the character folder. */
@@ -139,6 +140,7 @@ export async function modelFiles(model: Model): Promise<MadeFile[]> {
   const add = (piece: Piece) => scene.addChild(nodeOf(piece))
   model.pieces.filter(({ layered }) => !layered).forEach(add)
   await document.transform(reorder({ encoder: MeshoptEncoder, target: 'size' }))
+  await addShadowShapes(document)
   model.pieces.filter(({ layered }) => layered).forEach(add)
   document
     .createExtension(EXTMeshoptCompression)

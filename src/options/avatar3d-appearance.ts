@@ -6,6 +6,7 @@ import { roomReflections } from '../renderer/view/studio-lights'
 import { besideSpeech, SpeechPresence } from '../skeleton/speech-presence'
 import type { BodyMask } from '../skin/body-mask'
 import { materialsOf } from '../skin/materials-of'
+import { shadowShapeOf } from '../skin/shadow-shapes'
 import { drawUncovered } from '../skin/uncovered-triangles'
 import { type AppearanceItem, type AppearancePack, openPacks, readFile } from './appearance-packs'
 import type { ExpressionChoice, MaskBox } from './character-library'
@@ -178,7 +179,10 @@ export class Avatar3DAppearance {
   private leaveOutCovered(node: Object3D): void {
     const [material, ...more] = materialsOf(node)
     const boxes = more.length === 0 && this.covers.get(material)
-    if (boxes) drawUncovered((node as Mesh).geometry, boxes)
+    if (!boxes) return
+    drawUncovered((node as Mesh).geometry, boxes)
+    const shadow = shadowShapeOf(node as Mesh)
+    if (shadow) drawUncovered(shadow, boxes)
   }
 
   /** Shows the hair and clothes items of a look. */

@@ -6,6 +6,7 @@ import type { CharacterLibrary } from '../options/character-library'
 import { readLibrary } from '../options/read-library'
 import { traitsOf } from '../options/traits'
 import { materialsOf } from '../skin/materials-of'
+import { readShadowShapes } from '../skin/shadow-shapes'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
 import { KeptMeasures } from './kept-measures'
@@ -165,6 +166,7 @@ async function loadModel(
   const [gltf] = await Promise.all([model, room]).catch((error) => {
     throw lost ?? error
   })
+  await readShadowShapes(gltf)
   measures.of(gltf.scene)
   if (!avatar.disposed) return gltf
   releaseModel(gltf.scene)
