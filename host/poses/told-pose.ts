@@ -100,6 +100,8 @@ async function piecesIn(line: string): Promise<readonly Piece[]> {
       // "A ballet plié" is a plié.
       if ([one, next].every((each) => each?.of?.kind === 'pose') && next.goesOn && !LINKED.test(next.words))
         return []
+      // "Act as if you took a selfie"
+      if (!one.of && next?.goesOn && next.of?.kind === 'pose' && !LIMBS.test(one.words)) return []
       // "Sit" by itself says less than "sit like Buddha".
       if (isVague(one) && next && !next.of && next.goesOn) return []
       return isVague(before) && !one.of && one.goesOn

@@ -43,7 +43,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
   // Turned for a lean to be seen, she still minds the viewer.
-  const body = isTurned ? pose.body : { ...pose.body, turn: aside }
+  const body = isTurned ? pose.body : { ...pose.body, turn: pose.looksHere ? aside / 3 : aside }
   const head = isTurned ? pose.head : { turn: -aside / 2, ...pose.head }
   const contacts = [...(pose.contacts ?? []), ...laidDown(pose, support)]
   // With her head thrown back her hands lie higher on it.
@@ -83,6 +83,19 @@ function reaching(pose: PosePart, support: string): PosePart {
   const isHand = ({ part }: { readonly part: string }) => part.includes('hand')
   const isFolded = (side: Side) => (sides[side].hip?.flexion ?? 0) > FOLDED || sides[side].foot === 'off'
   const folded = SIDES.filter(isFolded)
+  // Upright her arms hang beside her thighs.
+  const isOnThigh = (touch: (typeof contacts)[number]) => isHand(touch) && touch.on.endsWith('thigh')
+  if (
+    support === 'stand' &&
+    folded.length === 0 &&
+    contacts.some(isOnThigh) &&
+    (body?.lean ?? 0) < FOLDED / 2
+  )
+    return {
+      ...pose,
+      contacts: contacts.filter((touch) => !isOnThigh(touch)),
+      sides: laidOver(pose, ARMS_HANGING).sides,
+    }
   const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
   const isTooFar = ({ on }: { readonly on: string }) =>
     low.test(on) && !folded.some((side) => on.startsWith(side))
@@ -135,12 +148,25 @@ const ASIDE = 60
 
 function gazeOf(pose: PosePart): WrittenPoseSpec['head'] {
   const { head, body, spine, looksAt, looksHere, looksAside } = pose
-  if (looksHere) return facing(pose)
   if (looksAt) return towardsHand(pose, looksAt)
-  if (looksAside === undefined) return head
+  if (!looksHere && looksAside === undefined) return head
   const turned = (body?.turn ?? 0) + (spine?.twist ?? 0)
-  const turn = looksAside - (Math.abs(turned) < ASIDE ? turned : 0)
-  return { ...head, turn: clamp(turn, -NECK.turn, NECK.turn) }
+  const isBack = !looksHere && Math.abs(turned) > ASIDE
+  const { turn, nod } = facing(
+    (looksAside ?? 0) - (isBack ? 0 : turned),
+    (body?.lean ?? 0) + (spine?.bend ?? 0),
+  )
+  return looksHere
+    ? { turn, nod }
+    : { ...head, turn, nod: clamp((head?.nod ?? 0) + nod, NECK.up, LOOKS_DOWN) }
+}
+
+/** How her neck turns her face level to her left on a trunk that is bent forwards, as far as it goes (degrees). */
+function facing(aside: number, bent: number): { readonly turn: number; readonly nod: number } {
+  const ahead = Math.cos(aside * DEG)
+  const turn = Math.atan2(Math.sin(aside * DEG), ahead * Math.cos(bent * DEG)) / DEG
+  const nod = -Math.asin(ahead * Math.sin(bent * DEG)) / DEG
+  return { turn: clamp(turn, -NECK.turn, NECK.turn), nod: clamp(nod, NECK.up, NECK.down) }
 }
 
 /** Her head with its face towards a hand. Of a bent arm that is down and to its side, as the words for it are written. */
@@ -158,10 +184,4 @@ function towardsHand({ head, sides }: PosePart, side: Side): WrittenPoseSpec['he
     turn: Math.min(turn, NECK.turn) * (side === 'left' ? 1 : -1),
     nod: clamp(nod, NECK.up, LOOKS_DOWN),
   }
-}
-
-/** Her head with its face towards the viewer, as far as her neck turns (degrees). */
-function facing({ body, spine }: Pick<WrittenPoseSpec, 'body' | 'spine'>): WrittenPoseSpec['head'] {
-  const [turned, bent] = [(body?.turn ?? 0) + (spine?.twist ?? 0), (body?.lean ?? 0) + (spine?.bend ?? 0)]
-  return { turn: clamp(-turned, -NECK.turn, NECK.turn), nod: clamp(-bent, NECK.up, NECK.down) }
 }
