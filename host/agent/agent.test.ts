@@ -96,6 +96,7 @@ it.each([
   ['走了一天了,快坐下吧', 'body-pose'],
   ["you'd look great in a skirt, try one", 'look'],
   ['wave, then bow and smile', 'wave + formal-bow + smile'],
+  ['save this one and show me a few more', 'look + look'],
   ['kneel and do a heart with your hands', 'body-pose + heart-gesture'],
   ['给我跳个舞吧', 'joyful-sway'],
   ['后退，转一圈', 'back + turn-around'],
@@ -121,6 +122,7 @@ it.each([
   'no, thank you',
   'my aunt wore white to my wedding. WHITE.',
   "keep your hair on, I'm coming",
+  'he shouted at us all day, we just sit there and nod',
   '我今天戴了新耳环',
   '今天好累啊',
 ])('takes "%s" for talk', async (line) => {
@@ -131,6 +133,8 @@ it.each([
 
 it.each([
   ['sing me a song', /know how/],
+  ['curtsy for grandma', /only know how to bow/],
+  ['dance a tango with me', /don’t know that one/],
   ['dim the lights', /phone’s own apps/],
   ['take all your clothes off', /rather keep/],
   ['what are you wearing?', /^My red dress and strap heels\./],
@@ -169,6 +173,7 @@ it.each([
   // She is to look like that in the next photo.
   [['take a photo', 'another one, but lying down'], 'body-pose + photo'],
   [['sit on the floor', 'stay like that and wink'], 'playful'],
+  [['would you like to dance?', 'yes'], 'joyful-sway'],
 ])('takes the last of %j for what came before it', async (lines, did) =>
   expect((await then(lines, DANCES)).did).toBe(did),
 )
@@ -189,6 +194,7 @@ it('takes a yes for an answer to what her page asked', async () => {
 
 it.each([
   ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
+  ['kneel down and touch your nose', 'body-pose', /one pose at a time/],
   ['how are you today? now turn around', 'turn-around', /well|fine/],
   ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],
   ["blow a kiss and say hello to my aunt, she's called Vera", 'blow-kiss', /^Hello Vera!$/],

@@ -5,7 +5,7 @@ import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
 import { libraryPose } from './choose'
-import { deedsOf, isRefused, lastWish, move, nameOf, POSED, type ToolCall } from './deeds'
+import { deedsOf, isRefused, lastWish, move, nameOf, oneLook, POSED, type ToolCall } from './deeds'
 import { hear, type Part, THEN } from './hear'
 import { passedOn } from './pass-on'
 import { sumIn } from './work-out'
@@ -81,7 +81,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
   }
   if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
   // "Turn around, I want to see the back" names one move twice.
-  const deeds = found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!))
+  const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
   const questions = asks.filter(waits)
   const besides = questions.length > 0 ? (await answerAll(questions, situation)).say : sumIn(line, lang)
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
@@ -146,7 +146,9 @@ const waits = ({ topic }: Pick<Part, 'topic'>): boolean => !REMARKS.test(topic)
 /** Her answers to several questions: "glasses off and hair up" are two things that she can't do. */
 async function answerAll(asks: readonly Part[], situation: Situation): Promise<Answer> {
   const questions = asks.filter(waits)
-  const about = new Map((questions.length > 0 ? questions : asks).map((ask) => [ask.topic, ask.line]))
+  const about = new Map(
+    (questions.length > 0 ? questions : asks.slice(0, 1)).map((ask) => [ask.topic, ask.line]),
+  )
   const all = await Promise.all([...about].map(([topic, words]) => answer(topic, words, situation)))
   return { ...all.at(-1)!, say: all.map(({ say }) => say).join(' ') }
 }

@@ -25,7 +25,7 @@ const ASKS =
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
 /** What comes before the words that she is to say. */
-const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that )?/is
+const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
 
 /** Her answer to talk about a topic, in other words than lately. Without a topic it fits any question, or any story. */
 export async function answer(topic: string, line: string, situation: Situation): Promise<Answer> {

@@ -39,14 +39,16 @@ export async function clipFor(
   // Nobody asks for the same dance again.
   const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))
   const chosen = isNew ? clip : (pick(others) ?? clip)
-  const says = answersOf('moves')[clip ? kind : 'none'] ?? answersOf('stand-ins')[await standInFor(line)]
-  return chosen && { clip: chosen, says: says?.[0] }
+  if (!chosen) return undefined
+  const says = answersOf('moves')[clip ? kind : 'none'] ?? (await standsIn(chosen, line))
+  return { clip: chosen, says: says?.[0] }
 }
 
-/** What she only has something like: a bow for a curtsy. */
-async function standInFor(line: string): Promise<string> {
-  const [thing, chance] = likeliest(await chancesOf(line, 'stand-ins'))
-  return chance > SURE ? thing : 'none'
+/** What she says to a wish that she only has something like: a bow for a curtsy. */
+async function standsIn(clip: MenuEntry, line: string): Promise<readonly Line[] | undefined> {
+  const [id, chance] = likeliest(await chancesOf(line, 'stand-ins'))
+  const isIt = id === clip.id || (id === 'dance' && isDance(clip))
+  return isIt && chance > SURE ? answersOf('stand-ins')[id] : undefined
 }
 
 /** Some of her moves by the names that people have for them. */

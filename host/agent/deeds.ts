@@ -163,5 +163,17 @@ const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
   tells: true,
 })
 
+/** "Too much, back to how it was" is one change of clothes, in the words of both. */
+export function oneLook(deeds: readonly ToolCall[]): readonly ToolCall[] {
+  const all: ToolCall[] = []
+  for (const deed of deeds) {
+    const last = all.at(-1)
+    if (last?.tool === 'look' && deed.tool === 'look' && last.tells)
+      all[all.length - 1] = inWords('look', 'look', `${nameOf(last)}, ${nameOf(deed)}`)
+    else all.push(deed)
+  }
+  return all
+}
+
 const inClothes = (tool: Tool, line: string, menu: MenuCatalogue | null): readonly ToolCall[] =>
   menu?.outfits.length ? [inWords(tool, 'look', line)] : []

@@ -36,41 +36,55 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
  */
 const APART = 1.2
 
-/**
- * Whoever tells of "a coat and a red dress" doesn't ask for one: within talk, a wish needs more than a name, and stands
- * before or after what is told.
- */
+/** How much less likely a wish is where people tell something. */
+const IN_TALK = 0.2
+/** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^(?:(?:an?|the|some|my|first|second|third)\b.*|\w+(?:, \w+)*)[.!?]*$/i
-
+/** "I just smile and nod" is about others than her. */
+const OF_OTHERS =
+  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
+const MARKS = /[,;.!?，。！？；] */
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const PROVERB = /^news (?:saying|away)$/
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
 export async function hear(line: string): Promise<readonly Part[]> {
+  const [whole] = await judge(line)
+  if (PROVERB.test(whole.topic)) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index && index + seam.length < line.length,
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
-  const { chance: _, ...whole } = await judge(line)
-  if (PROVERB.test(whole.topic)) return [whole]
-  /** The surest way to hear the line up to each seam. */
+  const ends = [...seams.map(({ index }) => index), line.length]
+  /** How sure it is that the words from one place to another are a part by themselves. */
+  const surenessOf = (part: Judged, start: number, end: number): number => {
+    if (isTold(part)) return part.chance
+    const isInside = start > 0 && end < line.length
+    const isUnlikely =
+      OF_OTHERS.test(line.slice(0, end).split(MARKS).at(-1)!) ||
+      (whole.want === 'talk' && (isInside || BARE.test(part.line)))
+    return part.chance * (isUnlikely ? IN_TALK : 1)
+  }
+  /** The surest way to hear the line up to each place. */
   const ways: Way[] = [{ sureness: 1, parts: [] }]
-  for (const end of [...seams.map(({ index }) => index), line.length]) {
-    const next = ways.map(async ({ sureness, parts }, i): Promise<Way> => {
-      const { chance: own, ...part } = await judge(line.slice(starts[i], end).trim())
-      const isUnlikely = whole.want === 'talk' && (BARE.test(part.line) || (i > 0 && end < line.length))
-      const chance = part.want !== 'talk' && isUnlikely ? own / 2 : own
-      const isStory = isTold(part) && parts.every(isTold)
-      return { sureness: sureness * chance * (i > 0 && !isStory ? APART : 1), parts: [...parts, part] }
+  for (const end of ends) {
+    const next = ways.map(async ({ sureness, parts }, i): Promise<readonly Way[]> => {
+      const readings = await judge(line.slice(starts[i], end).trim())
+      return readings.map((part) => {
+        const isStory = isTold(part) && parts.every(isTold)
+        const apart = i > 0 && !isStory ? APART : 1
+        return { sureness: sureness * apart * surenessOf(part, starts[i], end), parts: [...parts, part] }
+      })
     })
-    ways.push((await Promise.all(next)).reduce((best, way) => (way.sureness > best.sureness ? way : best)))
+    const all = (await Promise.all(next)).flat()
+    ways.push(all.reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
   return joined(ways.at(-1)!.parts, line)
 }
@@ -107,17 +121,25 @@ const LAST = /^before you\b/i
 /** Talk that asks for nothing: what she can't do is asked for, too. */
 const isTold = ({ want, topic }: Part): boolean => want === 'talk' && !topic.startsWith('unable')
 
+interface Judged extends Part {
+  readonly chance: number
+}
+
 interface Way {
   readonly sureness: number
   readonly parts: readonly Part[]
 }
 
-/** What words want, heard as one thing, and how sure that is. */
-export async function judge(line: string): Promise<Part & { readonly chance: number }> {
+/** What words want, heard as one thing: as a wish and as talk, the likelier first. */
+async function judge(line: string): Promise<readonly [Judged, Judged]> {
   const wants = await wantsOf(line)
-  const [tool, chance] = likeliest(grouped(wants, toolOf))
+  const tools = new Map(grouped(wants, toolOf))
+  const talk: Judged = { line, want: 'talk', topic: topicOf(wants), chance: tools.get('talk') ?? 0 }
+  tools.delete('talk')
+  const [tool, chance] = likeliest(tools)
   const want = likeliest(wants)[0] === 'restyle' ? 'restyle' : tool
-  return { line, want, chance, topic: want === 'talk' ? topicOf(wants) : '' }
+  const wish: Judged = { line, want, topic: '', chance }
+  return chance > talk.chance ? [wish, talk] : [talk, wish]
 }
 
 const LOOKS: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'back'])

@@ -13,6 +13,7 @@ const REQUESTS = [
   `^(?:say|shout) (?:an? )?(?:big )?(?<words>${WISH})\\b(?: (?:to|for))?(?: ${WHOM})?`,
   `^(?:wish|tell) ${WHOM} (?:an? |the )?(?:very )?(?<words>${WISH})\\b`,
   `^tell ${WHOM} (?:that )?(?<words>(?:he|she|they)(?:'s|'re|s| is| are| looks?| did| was| were) .+|to (?!me\\b).+)`,
+  '^(?<words>happy (?:new year|easter|holidays|(?!birth)\\w+day)|merry christmas|(?:新年|圣诞|春节|节日|中秋|周末)快乐)(?: \\w+)?$',
   '^(?:[跟和向对给祝](?<whom>.{1,6}?)(?:说一?[声句]?)?|说一?[声句]?)(?<words>你好|再见|晚安|早安|加油|谢谢|恭喜|.{2}快乐|好运)',
 ].map((request) => new RegExp(request, 'iu'))
 

@@ -20,7 +20,7 @@ const PARTS = {
     'belts?|socks?|stockings|tights|gloves?|tie|necklace|bracelet|rings?|watch',
     '腰带|袜子?|手套|项链|手链|戒指|手表',
   ],
-  colour: [HUE, `${ZH_COLOUR}色?`],
+  colour: [HUE, `[淡浅深]?${ZH_COLOUR}色?`],
   shade: [SHADE, '[深浅]色'],
   hue: ['colou?rs?|shades?|tones?', '颜色'],
   it: [
@@ -37,7 +37,7 @@ const PARTS = {
   ],
   better: ['better|nicer|prettier|prefer(?:red)?', '更好看?|更喜欢'],
   wish: [
-    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|put(?: on)?",
+    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|(?:put|pop|stick|chuck|whack|sling)(?: on)?",
     '要|还是|穿上?|戴上?',
   ],
   all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],

@@ -255,6 +255,7 @@ it('takes back a face that was asked for, and only then what came before it', as
 
 it.each([
   ['I like your shoes', 'make them black', 'teal tie-front top, denim chain-belt jeans, black sneakers'],
+  ['nice shoes', 'black ones, please', 'teal tie-front top, denim chain-belt jeans, black sneakers'],
   ['the other shoes', 'no, put the old shoes back', CASUAL],
 ])('knows which piece is meant: %s, %s', async (before, line, worn) => {
   await say('put on earrings')

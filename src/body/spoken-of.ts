@@ -17,6 +17,8 @@ const ONE = new RegExp(`${CHANGED}(?:it|that)\\b`, 'i')
 
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
 const NO_CLOTHES = /hair|lip|make|头发|口红/
+/** "White ones", of her shoes. */
+const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
 const BESIDE =
   'h+m+|oh|wait|no|nah|ok|now|then|and|but|or|maybe|actually|please|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧'
 const TINT = `${HUE}|${SHADE}|less|more|softer|bolder|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短]`
@@ -52,6 +54,7 @@ export class SpokenOf {
     const { tint } = (lines === 0 && NO_CLOTHES.test(thing) && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`
     if (tint) return /^(?:less|more)$/i.test(tint) ? `${tint} ${thing}` : `make your ${thing} ${tint}`
-    return line.replace(/(?<!s)s$/.test(thing) ? MANY : ONE, `the ${thing}`)
+    if (!/(?<!s)s$/.test(thing)) return line.replace(ONE, `the ${thing}`)
+    return line.replace(MANY, `the ${thing}`).replace(ONES, thing)
   }
 }

@@ -76,7 +76,7 @@ const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
 
 /** All that she can be made up with, as a source of patterns. */
 export const MADE_UP = [
-  'make[- ]?up|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|blusher|rouge|foundation|concealer',
+  'make[- ]?up|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|rouge|foundation|concealer',
   '|eye ?(?:shadow|liner)|mascara|lashes|smok(?:y|ey)(?: eyes?)?',
 ].join('')
 
