@@ -6,6 +6,7 @@ import type { Changed } from './deeds'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
 import { afterTalk, asksAboutHer } from './small-talk'
+import { wishesIn } from './unfinished'
 
 /** Her clothes, or how she holds her body. */
 export type Studio = 'look' | 'pose'
@@ -88,8 +89,9 @@ export function classifyBody(text: string, context: IntentContext = {}): BodyInt
   const answer = whole.length < SHORT ? answerTo(context, sentence || whole) : null
   if (answer) return { prompt: promptOf(whole), lang: langOf(whole), ...answer }
   if (!sentence || NOT_A_REQUEST.test(sentence) || asksAboutHer(sentence)) return null
-  // "You have a lovely red dress, put it on."
-  const said = { prompt: promptOf(MEANS_NAMED.test(sentence) ? whole : sentence), lang: langOf(whole) }
+  // "You have a lovely red dress, put it on", "we're off to the beach! Get changed".
+  const isWhole = MEANS_NAMED.test(sentence) || (isDressing(sentence) && wishesIn(sentence).size === 0)
+  const said = { prompt: promptOf(isWhole ? whole : sentence), lang: langOf(whole) }
 
   const posing = POSE_WORD.test(sentence)
   if (isLook(sentence) && (!posing || CLOTHING.test(sentence))) return { ...said, kind: 'look' }

@@ -124,9 +124,12 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   }
   const said = askedOfClothes(prompt)
   if (!said && worn && kind === 'look' && isJustPieces(worn, prompt)) {
-    const change = changeClothes(worn, { ...NO_CHANGE, on: prompt })
     const lacks = unknownClothes(worn.catalogue, prompt)
-    return change?.looks.length ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
+    // "A fancy top", to who wears a top, is another one.
+    const change = [{ on: prompt }, { other: prompt }]
+      .map((asked) => changeClothes(worn, { ...NO_CHANGE, ...asked }))
+      .find((batch) => batch?.looks.length)
+    return change ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
   }
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules

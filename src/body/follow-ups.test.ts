@@ -73,6 +73,7 @@ describe('after she has put on a red dress', () => {
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
     ['barefoot please', DRESS],
+    ['bin the jacket', DRESS],
     ['slip your shoes off', DRESS],
     ['take your clothes off', DRESS],
     ['a bit shorter', DRESS],
@@ -256,6 +257,7 @@ it('takes back a face that was asked for, and only then what came before it', as
 it.each([
   ['I like your shoes', 'make them black', 'teal tie-front top, denim chain-belt jeans, black sneakers'],
   ['nice shoes', 'black ones, please', 'teal tie-front top, denim chain-belt jeans, black sneakers'],
+  ['nice shoes', 'can I see those in black', 'denim chain-belt jeans, black sneakers'],
   ['the other shoes', 'no, put the old shoes back', CASUAL],
 ])('knows which piece is meant: %s, %s', async (before, line, worn) => {
   await say('put on earrings')
@@ -269,6 +271,8 @@ it.each([
   [['dye your hair brown', 'then a bit darker'], 'make your hair darker'],
   [['dye your hair brown', 'no, red', 'darker'], 'make your hair darker'],
   [['把头发染成棕色', '再深一点'], '头发再深一点'],
+  [['put your hair up', 'make it blonde', 'a bit darker'], 'make your hair darker'],
+  [['smoky eyes please', 'too much'], 'make your smoky eyes lighter'],
   [['dye your hair brown', 'how are you?', 'darker'], 'darker'],
 ])('takes the last of %j for the hair that was spoken of', (lines, prompt) => {
   for (const line of lines) her.route.overhear(line)

@@ -201,7 +201,7 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   if (has('better', 'wish')) return 'on'
   // "Nice dress" praises one, "a nice dress" asks for one.
   if (has('good')) return has('article') && !has('is', 'i') ? 'on' : 'told'
-  if (has('is', 'i') || (has('asks') && !has('it'))) return 'told'
+  if (has('is', 'i') || (has('asks') && !has('it', 'colour'))) return 'told'
   // "Lose the earrings and the coat" takes both off, "lose the earrings and make the coat red" doesn't.
   const isOwn = has('article') || phrase.words.some(({ text }) => MAKE.test(text))
   return phrase.link === 'and' && !isOwn ? before : 'on'

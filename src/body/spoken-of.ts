@@ -1,31 +1,41 @@
 import { isChinese } from '../companion/normalize-request'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
+import { MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 /** So long after a piece was spoken of, "them" means it. */
 const STANDS = 60_000 // ms
 
 const THEIRS = '(?<!\\b(?:my|his|our|their) (?:[\\w-]+ )?)'
+const HAIR = 'hair|blonde?|brunette|redhead'
 const NAMED = new RegExp(
-  `${THEIRS}\\b(?:${PIECE}|earrings|hair|lipstick|make-?up)\\b|${ZH_PIECE}|耳环|头发|口红`,
+  `${THEIRS}\\b(?:${PIECE}|earrings|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|口红|妆`,
   'gi',
 )
 /** "Save it" and "I like it" are about all of her. */
 const CHANGED = '(?<=\\b(?:make|turn|paint|dye|take|lose|remove|swap|change|can|could) )'
-const MANY = new RegExp(`${CHANGED}(?:them|they|those|these)\\b(?! \\w+s\\b)`, 'i')
-const ONE = new RegExp(`${CHANGED}(?:it|that)\\b`, 'i')
-
-/** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
-const NO_CLOTHES = /hair|lip|make|头发|口红/
-/** "White ones", of her shoes. */
-const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
-const BESIDE =
-  'h+m+|oh|wait|no|nah|ok|now|then|and|but|or|maybe|actually|please|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧'
-const TINT = `${HUE}|${SHADE}|less|more|softer|bolder|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短]`
-const TINTED = new RegExp(
-  `^(?:(?:${BESIDE})[,， ]*)*(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
+const IN_COLOUR = `(?= in (?:${HUE}|${SHADE}|a(?:nother)?\\b))`
+const MANY = new RegExp(
+  `${CHANGED}(?:them|they|those|these)\\b(?! \\w+s\\b)|\\b(?:them|those|these)\\b${IN_COLOUR}`,
   'i',
 )
+const ONE = new RegExp(`${CHANGED}(?:it|that)\\b|\\b(?:it|that)\\b${IN_COLOUR}`, 'i')
+
+/** "White ones", of her shoes. */
+const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
+
+/** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
+const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|口红|妆`, 'i')
+const BESIDE =
+  "h+m+|oh|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
+const TOO = '(?:too|a bit) (?:much|strong|heavy|bold|dark|light|bright)|太[浓淡深浅]'
+const TINT = `${TOO}|${HUE}|${SHADE}|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
+const TINTED = new RegExp(
+  `^(?:(?:${BESIDE})[,， ]*)*?(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
+  'i',
+)
+/** What somebody wants who finds it too much so. */
+const opposite = (tint: string) => (/light|bright|[淡浅]/i.test(tint) ? 'darker' : 'lighter')
 
 /** The piece of her clothes that the user spoke of last, whoever answered: "I like your shoes. Make them white". */
 export class SpokenOf {
@@ -40,9 +50,11 @@ export class SpokenOf {
   hear(line: string): void {
     if (line !== this.newest && !TINTED.test(line)) this.lines++
     this.newest = line
-    const thing = line.match(NAMED)?.at(-1)
+    const thing = line.match(NAMED)?.at(-1)?.toLowerCase()
+    // "Make it blonde" goes on about her hair.
+    if (!thing && ONE.test(line)) this.lines = 0
     if (!thing) return
-    this.thing = thing.toLowerCase()
+    this.thing = /^(?:blond|brunette|redhead)/.test(thing) ? 'hair' : thing
     this.at = this.now()
     this.lines = 0
   }
@@ -53,6 +65,7 @@ export class SpokenOf {
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
     const { tint } = (lines === 0 && NO_CLOTHES.test(thing) && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`
+    if (tint && /^(?:too|a bit) /i.test(tint)) return `make your ${thing} ${opposite(tint)}`
     if (tint) return /^(?:less|more)$/i.test(tint) ? `${tint} ${thing}` : `make your ${thing} ${tint}`
     if (!/(?<!s)s$/.test(thing)) return line.replace(ONE, `the ${thing}`)
     return line.replace(MANY, `the ${thing}`).replace(ONES, thing)

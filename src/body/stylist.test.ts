@@ -180,7 +180,9 @@ describe('looks', () => {
   it.each([
     ['put on something comfy', /^Wearing (?!.*coat).* white sneakers\.$/],
     ['wear something warm', /coat, .*boots\.$/],
-  ])('knows comfortable from warm: %s', async (sentence, worn) => {
+    ["we're off to the beach! get changed", /bikini/],
+    ['wear black', /^Wearing black (?:v-neck dress|tie-front top, black)/],
+  ])('dresses for it: %s', async (sentence, worn) => {
     await ask(sentence)
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })

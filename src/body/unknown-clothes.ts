@@ -11,7 +11,7 @@ import { comesIn } from '../looks/worn-garments'
 const OTHER_KIND = new RegExp(
   [
     "\\b(?:p[ya]jamas|pj'?s|nightie|(?:wedding|bridal|dressing|night|princess|ball) (?:dress|gown)",
-    `|(?:leather|silk|satin|lace|velvet|fur|sequin\\w*|flor\\w+|flower\\w*|polka[- ]dot|strapless) ${PIECE})\\b`,
+    `|(?:leather|silk|satin|lace|velvet|fur|sequin\\w*|flor\\w+|flower\\w*|polka[- ]dot|strip(?:y|ed)|strapless) ${PIECE})\\b`,
     `|\\bdenim (?:jacket|skirt|shirt|dress)\\b`,
   ].join(''),
   'i',

@@ -46,7 +46,7 @@ const RISING = /^(?:please,? )?(?:stand|get) up(?:,? and(?: then)?|,? then|,) /i
 /** "And wave", after whatever was asked before. */
 export const GOING_ON =
   /^(?:(?:and|then|now|ok|okay|yes|great|so|first(?: of all)?|firstly|finally),? )+|^(?:首?先|最后)(?=[^来])/i
-const GET_UP = /\b(?:stand|get) up\b(?! (?:for|to|comedy)\b)|站起来|起立/i
+const GET_UP = /\b(?:(?:stand|get)(?: back)? up|up you get)\b(?! (?:for|to|comedy)\b)|站起来|起立/i
 
 /** Whether a line asks her to get up, whatever else it asks: afterwards she doesn't sit down again. */
 export const asksToStand = (line: string): boolean =>

@@ -13,10 +13,14 @@ import { asksForHairstyle, MADE_UP } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
-const LIGHTEST = 'My makeup is as light as it gets.'
-const BOLDEST = 'My makeup is as bold as it gets.'
+/** Of makeup that she wears already. */
+const WORN = {
+  none: 'I’m wearing no makeup.',
+  soft: 'My makeup is soft already.',
+  bold: 'My makeup is as bold as it gets.',
+}
 /** What there is to say only when nothing else was changed. */
-export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, LIGHTEST, BOLDEST]
+export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, ...Object.values(WORN)]
 const NAILS = /\bnails?\b|指甲/i
 
 /** What she has to say of a text that would change her hair or her nails in a way that she can't. */
@@ -40,10 +44,11 @@ const WITHOUT = [
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
 export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|妆|口红|素颜`, 'i')
-const LIGHT = new RegExp(`\\b(?:${WITHOUT}|less|light(?:er)?|natural|soft(?:er)?|subtle)\\b|[淡素卸]`, 'i')
-/** By a degree: of three she goes to the one between. */
-const SOFTER =
+const SOFT = /\b(?:light|natural|soft|subtle|(?:tiny|little) bit of|(?:touch|hint) of)\b|[淡素]/i
+/** By a degree. */
+const LESS =
   /\b(?:less|lighter|softer|(?:more|a (?:bit|little)) (?:subtle|natural)|too (?:much|strong|heavy|bold))\b|[淡少]一?点/i
+const MORE = /\b(?:more|bolder|stronger|heavier|darker)\b|[浓重]一?点/i
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
 /**
@@ -98,13 +103,20 @@ function madeUp(
   const worn = variantIn(current, 'skin')
   const all = makeups(catalogue, rules, worn)
   if (all.length < 2) return null
-  const isAny = OTHER.test(text) && readRequest(rules, text).colors.length === 0
-  const strong = all.findLast(({ id }) => !isAny || id !== worn)!
-  const softer = all[Math.max(0, all.findIndex((one) => one.id === worn) - 1)]!
-  const { id } = SOFTER.test(text) && !OFF.test(text) ? softer : LIGHT.test(text) ? all[0]! : strong
-  if (id === worn) return { looks: [], notes: [id === all[0]!.id ? LIGHTEST : BOLDEST] }
+  const [at, boldest] = [all.findIndex(({ id }) => id === worn), all.length - 1]
+  const level = () => {
+    if (OFF.test(text)) return 0
+    if (LESS.test(text)) return Math.max(0, at - 1)
+    if (MORE.test(text)) return Math.min(boldest, at + 1)
+    if (SOFT.test(text)) return boldest >> 1
+    const isAny = OTHER.test(text) && readRequest(rules, text).colors.length === 0
+    return isAny && at === boldest ? at - 1 : boldest
+  }
+  const next = level()
+  if (next === at)
+    return { looks: [], notes: [WORN[next === 0 ? 'none' : next === boldest ? 'bold' : 'soft']] }
   const title = OFF.test(text) ? 'No makeup' : 'New makeup'
-  return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: id })
+  return wornWith(catalogue, rules, current, title, { [textureKey({ slot: 'skin' })]: all[next]!.id })
 }
 
 function wornWith(

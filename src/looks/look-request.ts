@@ -11,7 +11,7 @@ export interface LookRequest extends PromptReading {
   readonly wished: readonly string[]
   /** All colour words for her clothes. */
   readonly wanted: readonly string[]
-  /** Colour families that suit the occasion, where none is named. */
+  /** Colour families that the more of her has, the better: those named for no one piece, or else what suits the occasion. */
   readonly fitting: readonly string[]
   /** Nearly all of her is to have the colour named. */
   readonly all: boolean
@@ -28,7 +28,9 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const wanted = reading.hair ? [] : reading.colors
   const wished = familiesOf(wanted)
   const paired = pairedColours(wished.length > 0 ? prompt : '', [...wish.wanted, ...wish.missing])
-  const fitting = reading.hair || wanted.length > 0 ? [] : coloursFor(prompt, reading.tags)
+  const ofAll = wish.wanted.length + wish.missing.length === 0
+  const named = ofAll ? wished : []
+  const fitting = reading.hair || wanted.length > 0 ? named : coloursFor(prompt, reading.tags)
   return { ...reading, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
 }
 

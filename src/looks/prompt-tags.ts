@@ -32,8 +32,9 @@ const WARM_DAY =
 const OCCASIONS: Readonly<Record<string, RegExp>> = {
   beach:
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
-  summer: /summer|hot|sunny|heat|夏/i,
-  winter: /winter|snow|cold|christmas|\bski\b|freez|冬|雪|冷/i,
+  summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏/i,
+  winter:
+    /winter|snow|cold|christmas|\bski\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
   cozy: /co[sz]y|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
@@ -96,7 +97,7 @@ const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
   brown: /brown|chestnut|棕/i,
 }
 
-const PRINTS = /stripe|print|pattern|bold|loud|条纹|图案/i
+const PRINTS = /strip[ey]|print|pattern|bold|loud|条纹|图案/i
 const SURPRISE = /^(?:surprise(?: me)?[.!]*$|随便|惊喜|$)/i
 
 /** Reads a request in English or Chinese. */
