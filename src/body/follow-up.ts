@@ -73,8 +73,9 @@ export function followUp(sentence: string, { latest, moves = [] }: Lately): Foll
   if (latest === 'pose' && /^(?:no|不)\b/i.test(sentence) && conceptsOf(sentence).length > 0)
     return { kind: 'pose', follows: true }
   if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
-  const [, ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
-  if (!namesManner(ways.find(Boolean) ?? '')) return null
+  const [, some = '', one = '', ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
+  // "A harder one" is another, whatever there is to choose from.
+  if (!/\w{2}er$/.test(one) && !namesManner([some, one, ...ways].find(Boolean) ?? '')) return null
   if (latest === 'motion' && AGAIN.test(sentence)) return again(moves.at(-1))
   return { kind: latest, follows: true, another: true }
 }

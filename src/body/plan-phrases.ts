@@ -51,7 +51,8 @@ export const KEEP_ON = new RegExp(
   [
     '^(?:(?:no|ok|okay|please|and|just)\\b,? *)*(?:keep|leave) ',
     `(?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\\w-]+ )?(?:${PIECE}|earrings|clothes|outfit|glasses))`,
-    ' (?:on|in)(?: (?:please|for now|then))*[ .!]*$',
+    // "Keep the shoes", but "keep it" saves.
+    '(?: (?:on|in)|(?<!it|that|them|those))(?: (?:please|for now|then|though|tho))*[ .!]*$',
   ].join(''),
   'i',
 )
@@ -114,7 +115,7 @@ export const BACK = phrases(
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
-    'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
+    'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the|your)',
     `undo${ENDS}`,
     '(?<=^(?:(?:and|now|ok|okay),? )*)back again(?=[ .!]*$)',
   ),
@@ -198,7 +199,7 @@ const ZH_MODEST = '太(?:暴?露|性感)'
 /** A change by degrees. */
 export const RELATIVE = phrases(
   `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${MODEST}`,
-  `${A_BIT}|再|更|${ZH_MODEST}`,
+  `${A_BIT}|再|更|太[浅淡亮深暗]|${ZH_MODEST}`,
 )
 
 /** What she wears, by name: there may be nothing on show that "it" could mean. */
@@ -224,7 +225,7 @@ export const SUGGEST = phrases(
 )
 
 /** "That's too", which is about her; "the film was too" isn't. */
-const TOO = "(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) (?:(?:a bit|way|much|a little) )?)too "
+const TOO = "(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) )(?:(?:(?:a )?bit|way|much|a little) )?too "
 
 /** How she is to change, the first that fits. */
 const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [
@@ -232,10 +233,16 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
     'brighter',
     phrases(
       `brighter|(?:less |${TOO})(?:dark|gloomy)|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
-      `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮`,
+      `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮|太[深暗]`,
     ),
   ],
-  ['darker', phrases('darker|moodier|more muted and dark', `[暗深]${A_BIT}|更暗|深色一点`)],
+  [
+    'darker',
+    phrases(
+      `darker|moodier|more muted and dark|${TOO}(?:light|pale)`,
+      `[暗深]${A_BIT}|更暗|深色一点|太[浅淡亮]`,
+    ),
+  ],
   [
     'more_formal',
     phrases(

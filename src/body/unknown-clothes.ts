@@ -26,7 +26,7 @@ const PUT_ON = new RegExp(
   'i',
 )
 /** Any clothes or jewellery of hers, by no name of their own. */
-const CLOTHES = 'clothes|outfits?|looks?|styles?|shoes|jewel\\w*|accessor\\w*|layers|ones?|else|other'
+const CLOTHES = 'clothes|outfits?|looks?|styles?|same|shoes|jewel\\w*|accessor\\w*|layers|ones?|else|other'
 const ANY = phrases(`\\w*thing|${CLOTHES}|it|th(?:at|is|ose|ese|em)|more|less|what\\w*|you`, '衣服|服装')
 
 /**

@@ -27,6 +27,9 @@ const OFF_SEASON = 2
 /** How much the colours count beside the clothes when looks are compared for an occasion, and how much worse is worse. */
 const COLOURS_COUNT = 0.4
 const CLEARLY = 0.15
+/** How much a look gains by having all of itself in the colours named, or in those that suit the occasion. */
+const NAMED = 0.5
+const FITTING = 0.2
 /** How much a coat takes from a look for indoors. */
 const COAT = 0.2
 
@@ -42,7 +45,7 @@ export function judgeLooks(
     const { met, bonus } = wishMarks(request, look)
     const occasion = occasionFit(request, look)
     const print = request.prints ? printBonus(look.pieces) : 0
-    const colours = 0.2 * shareIn(look.pieces, request.fitting)
+    const colours = (request.wished.length > 0 ? NAMED : FITTING) * shareIn(look.pieces, request.fitting)
     const score = request.empty
       ? look.harmony.score + 0.12 * random()
       : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus + print + colours
