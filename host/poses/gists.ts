@@ -68,7 +68,7 @@ function meantBy(text: string): string {
 
 function wordsOf(line: string): readonly Word[] {
   const tied = TOGETHER.reduce(
-    (told, { phrase }) => told.replace(phrase, (words) => words.replaceAll(' ', TIE)),
+    (told, { phrase }) => told.replace(phrase, (words) => words.replace(/[ -]/g, TIE)),
     line.toLowerCase(),
   )
   const said = tied.match(/[\p{L}\p{N}'’_]+|[,;.:!?]/gu) ?? []

@@ -171,7 +171,9 @@ function joined(all: readonly Piece[]): ToldPose {
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { kind, part } = piece
-    const words = piece.words.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+    const told = piece.words.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+    // "Point up with your left hand and look at it", whichever way that is said.
+    const words = part.looksAt && side && !SIDE.test(told) ? `${told} ${side} hand` : told
     side = SIDE.exec(words)?.[0] ?? (isOne(words) ? (part.named ?? 'right') : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =

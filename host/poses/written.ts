@@ -117,7 +117,9 @@ function reaching(pose: PosePart, support: string): PosePart {
   const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
   const own = (side: Side) => (isFree(side) ? arms[side] : sides[side])
   const upright = { ...pose, sides: { left: own('left'), right: own('right') } }
-  return laidOver(upright, { ...bent, head: { ...bent.head, ...head } })
+  // Where she is told to look she looks as well when she bends.
+  const isGazing = pose.looksHere ?? pose.looksAt ?? pose.looksAside
+  return laidOver(upright, { ...bent, head: isGazing ? undefined : { ...bent.head, ...head } })
 }
 
 /** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
