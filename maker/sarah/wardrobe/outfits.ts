@@ -26,15 +26,18 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
   { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
 
-/** What the dress and the shorts in it cover in any pose: her trunk, and her shoulders, which came through as she reached ahead. */
+/**
+ * What the dress and the shorts in it cover in any pose: her trunk, and her shoulders right up to the neckline, which came
+ * through as she reached ahead or leaned on her knees.
+ */
 const UNDER_DRESS: readonly MaskBox[] = [
   { min: [-0.21, SHORTS.hem + 0.03, -0.3], max: [0.21, 1.265, 0.3] },
-  { min: [0.104, 1.293, -0.3], max: [0.205, 1.45, 0.3] },
-  { min: [-0.205, 1.293, -0.3], max: [-0.104, 1.45, 0.3] },
+  { min: [0.082, 1.293, -0.3], max: [0.205, 1.45, 0.3] },
+  { min: [-0.205, 1.293, -0.3], max: [-0.082, 1.45, 0.3] },
 ]
 
 /** What the swimwear's bottoms cover, a little within their edges: between legs wide apart her skin came through them. */
-const UNDER_BRIEF: readonly MaskBox[] = [0.014, 0.026, 0.036, 0.046, 0.058, 0.072, 0.086, 0.11].map(
+const UNDER_BRIEF: readonly MaskBox[] = [0.014, 0.026, 0.036, 0.046, 0.058, 0.072, 0.082, 0.11].map(
   (out) => ({
     min: [-out, Math.max(GUSSET + 0.005, LEG_LINE(out) + 0.007), -0.3],
     max: [out, 0.952, 0.3],

@@ -102,9 +102,9 @@ const SHAPE = Object.freeze({
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /**
-   * With both legs stretched out before her on the floor a skirt is a sheet over them, smoothed to its hem: it doesn't sink in between,
-   * where it looked like trousers, and is held so much less there. Its sides lie on the floor along her legs: left to fall there
-   * by themselves, they stayed behind and stuck out beside her in a blade.
+   * With both legs stretched out before her on the floor a skirt is a sheet over them, smoothed to its hem: it doesn't sink in
+   * between, where it looked like trousers, and is held so much less there. Its sides lie on the floor along her legs: left to
+   * fall there by themselves, they stayed behind and stuck out beside her in a blade.
    */
   taut: 0.2,
   /**
@@ -313,6 +313,7 @@ export class ClothShape {
       let z = rest[at + 2]
       const fits = smoothstep((y - free) / (close - free))
       let lies = 0
+      // Its fronts fall open: all of it goes round her, its edges farthest.
       if (open && upright < 1) {
         const thigh = this.thighs[x > 0 ? 0 : 1]
         const angle = Math.atan2(x, z)
