@@ -27,7 +27,10 @@ const PARTS = {
     'it|this|that|these|those|them|ones?|look|outfit|clothes|rest|my (?:thing|style|taste)',
     '[那这][个件条双套]?|衣服',
   ],
-  no: ['no|without|off with|lose|remove|ditch|bin|drop|dump|scrap|chuck|take off|skip', '去掉'],
+  no: [
+    'no|without|off with|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck|take off|skip',
+    '去掉',
+  ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
   not: ["not|don't|dont|do not|doesn't|isn't|aren't|never|(?:anything|everything) but|except", '不要?|别'],
   bad: ['hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird', '难看|丑|讨厌'],

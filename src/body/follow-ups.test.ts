@@ -273,8 +273,12 @@ it.each([
   [['把头发染成棕色', '再深一点'], '头发再深一点'],
   [['put your hair up', 'make it blonde', 'a bit darker'], 'make your hair darker'],
   [['smoky eyes please', 'too much'], 'make your smoky eyes lighter'],
+  [['swap your top for a black one', 'and the trousers', 'shoes too'], 'make the shoes black'],
+  [['a black top', 'thanks', 'and your shoes?'], 'and your shoes?'],
+  [['I bought you a hat', 'put it on!'], 'put the hat on!'],
+  [["we're off to the opera", 'wear something for it'], 'wear something for evening'],
   [['dye your hair brown', 'how are you?', 'darker'], 'darker'],
-])('takes the last of %j for the hair that was spoken of', (lines, prompt) => {
+])('hears in the last of %j what was spoken of before', (lines, prompt) => {
   for (const line of lines) her.route.overhear(line)
   expect(her.route.rules(lines.at(-1)!)?.prompt).toBe(prompt)
 })

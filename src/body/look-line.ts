@@ -21,9 +21,15 @@ export const spokenNotes = (notes: readonly string[]): readonly string[] =>
         .replace(NEAREST, '.'),
     )
 
+/** It says what had to go, and that the rest is as it was asked for. */
+const GONE = /doesn’t go with/
+
 /** Whether a look comes only near what was asked for. */
 export const isNearest = ({ wishMet, relative }: LookRecord, notes: readonly string[]): boolean =>
-  notes.length > 0 || wishMet.garment === false || wishMet.colour === false || relative?.closest === true
+  notes.some((note) => !GONE.test(note)) ||
+  wishMet.garment === false ||
+  wishMet.colour === false ||
+  relative?.closest === true
 
 /** A note in the language that she was asked in; empty where she has no words for it. */
 export const noteIn = (lang: Language | undefined, note = ''): string =>

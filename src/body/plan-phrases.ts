@@ -98,7 +98,8 @@ export const PHOTO = phrases(
     ].join(''),
     '(?:take|send|give|show) (?:me )?(?:an? )?(?:(?:photo|picture|pic)s? of you|selfie)',
     '^(?:an? )?(?:photo|picture|pic)s? of you|(?:another|one more) (?:photo|picture|pic|selfie)(?=[ .!?]*(?:please)?[ .!?]*$)',
-    'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
+    // "Strike a pose for the camera" wants the pose held.
+    'photo ?shoot|say cheese|(?<!\\ban? (?:[^ ]+ )?)pose for (?:a|the) (?:photo|picture|camera)',
   ),
   '拍(?:(?:一?[张个]|几张).{0,12}?)?(?:照片?|写真)|给你拍|合个影|照个相',
 )
@@ -196,9 +197,11 @@ export const TO_COLOUR = phrases(
 const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|(?:less|not so) (?:revealing|skimpy|sexy)`
 const ZH_MODEST = '太(?:暴?露|性感)'
 
+const BARER = 'show (?:some|more|a bit of) skin'
+
 /** A change by degrees. */
 export const RELATIVE = phrases(
-  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${MODEST}`,
+  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${MODEST}|${BARER}`,
   `${A_BIT}|再|更|太[浅淡亮深暗]|${ZH_MODEST}`,
 )
 
@@ -270,7 +273,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'lighter',
     phrases(
-      'more summery|summerier|less (?:warm|hot)|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat',
+      `more summery|summerier|${BARER}|less (?:warm|hot)|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat`,
       `(?:清凉|凉快)${A_BIT}|少穿点|穿少一点`,
     ),
   ],

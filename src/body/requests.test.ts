@@ -125,6 +125,7 @@ describe('what a sentence asks of her', () => {
     ['why don’t you sit down', 'pose Sitting 1'],
     ['why don’t you ever wear a dress', ''],
     ['strike a pose for my friends', 'pose hands-on-hips'],
+    ['strike a pose for the camera, hand on your hip', 'pose hands-on-hips'],
     ['my friend put on a blue coat', ''],
     ['bought new heels for saturday but they pinch', ''],
     ['my new boots gave me blisters', ''],

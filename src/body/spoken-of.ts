@@ -1,6 +1,6 @@
 import { isChinese } from '../companion/normalize-request'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
-import { MADE_UP } from '../looks/prompt-tags'
+import { MADE_UP, promptTags } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 /** So long after a piece was spoken of, "them" means it. */
@@ -15,11 +15,20 @@ const NAMED = new RegExp(
 /** "Save it" and "I like it" are about all of her. */
 const CHANGED = '(?<=\\b(?:make|turn|paint|dye|take|lose|remove|swap|change|can|could) )'
 const IN_COLOUR = `(?= in (?:${HUE}|${SHADE}|a(?:nother)?\\b))`
+/** "Put it on!", of what was spoken of, while "put it on again" is about what came off. */
+const PUT = '(?<=\\b(?:put|try|pop) )'
+const NEW = '(?= on\\b(?! again))'
 const MANY = new RegExp(
-  `${CHANGED}(?:them|they|those|these)\\b(?! \\w+s\\b)|\\b(?:them|those|these)\\b${IN_COLOUR}`,
+  [
+    `${CHANGED}(?:them|they|those|these)\\b(?! \\w+s\\b)`,
+    `${PUT}(?:them|those|these)\\b${NEW}|\\b(?:them|those|these)\\b${IN_COLOUR}`,
+  ].join('|'),
   'i',
 )
-const ONE = new RegExp(`${CHANGED}(?:it|that)\\b|\\b(?:it|that)\\b${IN_COLOUR}`, 'i')
+const ONE = new RegExp(
+  `${CHANGED}(?:it|that)\\b|${PUT}(?:it|that)\\b${NEW}|\\b(?:it|that)\\b${IN_COLOUR}`,
+  'i',
+)
 
 /** "White ones", of her shoes. */
 const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
@@ -37,6 +46,19 @@ const TINTED = new RegExp(
 /** What somebody wants who finds it too much so. */
 const opposite = (tint: string) => (/light|bright|[淡浅]/i.test(tint) ? 'darker' : 'lighter')
 
+const OPENS = '^(?:(?:and|now|ok|okay|also|yes|great|then|same (?:for|with)),? )*'
+/** "And the trousers", "the coat too": in the colour that was named just before. */
+const ALSO = new RegExp(
+  [
+    `${OPENS}(?<worn>(?:the|your) (?:trousers|pants|jeans|top|shirt|shoes))[ .?!]*$`,
+    `${OPENS}(?:(?:the|your|an?|some) )?(?<piece>${PIECE}) (?:too|as well|to match)[ .?!]*$`,
+  ].join('|'),
+  'i',
+)
+const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
+/** "We're off to the opera. Put something on for it." */
+const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
+
 /** The piece of her clothes that the user spoke of last, whoever answered: "I like your shoes. Make them white". */
 export class SpokenOf {
   private thing = ''
@@ -44,12 +66,17 @@ export class SpokenOf {
   /** Lines since then, besides those that only name a colour. */
   private lines = 0
   private newest = ''
+  private before = ''
+  /** Named last, as long as the lines go on about it. */
+  private colour = ''
 
   constructor(private readonly now: () => number) {}
 
   hear(line: string): void {
+    if (line !== this.newest) this.before = this.newest
     if (line !== this.newest && !TINTED.test(line)) this.lines++
     this.newest = line
+    if (!ALSO.test(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
     const thing = line.match(NAMED)?.at(-1)?.toLowerCase()
     // "Make it blonde" goes on about her hair.
     if (!thing && ONE.test(line)) this.lines = 0
@@ -59,9 +86,13 @@ export class SpokenOf {
     this.lines = 0
   }
 
-  /** A line with that piece in the place of "them" or "it", where they are to change. */
+  /** A line with what it means in the place of "them" or "it", where they are to change. */
   named(line: string): string {
-    const { thing, at, lines } = this
+    const { thing, at, lines, before, colour } = this
+    const { worn, piece = worn } = ALSO.exec(line)?.groups ?? {}
+    if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
+    const [occasion] = promptTags(before).tags
+    if (occasion && promptTags(line).tags.size === 0) return line.replace(FOR_IT, `for ${occasion}`)
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
     const { tint } = (lines === 0 && NO_CLOTHES.test(thing) && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`

@@ -19,7 +19,7 @@ const LENGTH = 200 // characters
 
 /** Where nobody dresses up: "a rainy sunday at home", "time for bed". */
 export const HOME =
-  /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|pyjama|pajama|\bpj'?s\b|nightie|movie night|沙发|在家|睡/i
+  /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|sleep in\b|pyjama|pajama|\bpj'?s\b|nightie|movie night|沙发|在家|睡/i
 
 /** Of the weather, not of clothes: "make sure it's warm" asks for a coat. */
 const WARM_DAY =
@@ -40,14 +40,14 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|sophisticat|luxur|graceful|wedding|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual:
     /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|travel|road trip|airport|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|酷|街头/i,
+  edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
