@@ -121,6 +121,8 @@ function staysIn(before: PosePart, { name, part }: ToldPose, line: string): bool
   const { support = 'stand' } = before
   if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
   if (LIES.test(support) && (part.body || name)) return false
+  // Another face is none of that grief: with her head still hanging, an angry one is wicked.
+  if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
   if (part.only || !tellsBody(part) || SEATED.test(support) || GOES_ON.test(line)) return true
   // A sign of her hands is given as well on one leg; another sign takes its place.
   return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))

@@ -26,6 +26,20 @@ it.each([
   expect((await writes(words)).name).toBe(name)
 })
 
+it('lifts her head again for another face than the sad one', async () => {
+  const current = await writes('look sad')
+  expect(current.head?.nod).toBeGreaterThan(20)
+  expect(await writes('look angry', { current })).toMatchObject({ face: 'angry' })
+  expect((await writes('look angry', { current })).head?.nod ?? 0).toBeLessThan(10)
+})
+
+it.each(['bite your lip', 'wink at me'])(
+  'takes "%s" for a face, and moves nothing else of her',
+  async (line) => {
+    expect(await askedOfPose(line, { stands: true })).toMatchObject({ isPose: false, changes: undefined })
+  },
+)
+
 it('says so when it knows no such pose', async () => {
   for (const words of ['be a spreadsheet', 'make me a sandwich', 'my arm hurts'])
     expect(await compose({ prompt: words })).toEqual({ ok: false, error: 'I don’t know that pose.' })

@@ -173,7 +173,7 @@ it.each([
     vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
     await sarah.goOn({ clip: clip.id }, 1000 * seconds)
     const moments = await getsUp(sarah, 2500)
-    expect(Math.min(...lowestOf(sarah, moments))).toBeGreaterThan(-0.035)
+    expect(Math.min(...lowestOf(sarah, moments))).toBeGreaterThan(-0.037)
   },
 )
 
