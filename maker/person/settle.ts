@@ -73,6 +73,37 @@ export function settled(
   return laidBack(knit, sewnOn)
 }
 
+/**
+ * What smooths a part of a garment out as she holds a pose: offsets of its vertices at rest, like those of `settled`.
+ * @param slack How far it gives way, 0 to 1, by its place at rest.
+ */
+export function smoothedOut(
+  garment: Carried,
+  slack: (x: number, y: number, z: number) => number,
+  rounds: number,
+  changes: readonly Matrix4[],
+): ShapeOffsets {
+  const knit = unpicked(garment.mesh)
+  const carriers = knit.vertices.map((v) => carrierOf(garment, v, changes))
+  const gives = knit.rest.map(({ x, y, z }) => slack(x, y, z))
+  const beside = knit.rest.map((): number[] => [])
+  for (const [from, to] of knit.threads) {
+    beside[from]!.push(to)
+    beside[to]!.push(from)
+  }
+  let places = knit.rest.map((point, i) => point.clone().applyMatrix4(carriers[i]!))
+  for (let round = 0; round < rounds; round++)
+    places = places.map((point, i) => {
+      if (!gives[i]) return point
+      const middle = beside[i]!.reduce((sum, k) => sum.add(places[k]!), new Vector3())
+      return point.clone().lerp(middle.divideScalar(beside[i]!.length), gives[i]! / 2)
+    })
+  return laidBack(
+    knit,
+    places.map((point, i) => point.clone().applyMatrix4(carriers[i]!.clone().invert()).sub(knit.rest[i]!)),
+  )
+}
+
 /** A garment as one net: its vertices are doubled where its picture is cut open. */
 interface Knit {
   /** For each vertex of the garment its knot, and for each knot one of its vertices. */

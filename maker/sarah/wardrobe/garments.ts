@@ -10,7 +10,7 @@ import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
 import { bootChain, bootSoles, boots, heelCups, sandalSoles, sandalStraps, slimHeels } from './heels'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
-import { shirt } from './shirt'
+import { frontTie, shirt } from './shirt'
 import { laces, rubberSoles, sneakers } from './shoes'
 import { brief, swimStraps, swimTop, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
@@ -48,11 +48,13 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       // Under the coat its sleeves and back are left out.
       extras: { avatarBodyMasks: true },
     }
-    const { cloth, edges } = await sew(shirt(body, trousers(body).field))
+    const cut = shirt(body, trousers(body).field)
+    const { cloth, edges } = await sew(cut)
     return {
       parts: [
         { cloth, look },
         { cloth: edges, look, paint: () => HEM_TONE },
+        { cloth: frontTie(cut.field), look, paint: () => HEM_TONE },
       ],
       pattern: SHIRT,
       carried: withSkin(1),
@@ -166,7 +168,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look, paint: () => [0.93, 0.93, 0.94] },
         { cloth: edges, look },
         { cloth: laces(body), look },
-        { cloth: rubberSoles(), look },
+        { cloth: rubberSoles(), look, paint: outsole },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -232,6 +234,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 const LINING_TONE: Vec3 = [0.62, 0.56, 0.57]
 /** A sandal's sole is dark but for its upper side. */
 const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.74] : [0.3, 0.24, 0.22])
+/** A canvas shoe walks on gum: white all over, its soles were blank plates. */
+const outsole = (_point: Vec3, [, up]: Vec3): Vec3 => (up < -0.5 ? [0.72, 0.55, 0.37] : [1, 1, 1])
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
 /** So dark that it passes for shadow where a skirt of any colour rides up. */

@@ -9,8 +9,8 @@ const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.
 
 /** Her shoulders under the shirt, as far as its sleeves hide them: they came out of its creases where an arm goes up. */
 const UNDER_SHIRT: readonly MaskBox[] = [
-  { min: [0.1, 1.29, -0.3], max: [0.22, 1.45, 0.3] },
-  { min: [-0.22, 1.29, -0.3], max: [-0.1, 1.45, 0.3] },
+  { min: [0.1, 1.29, -0.3], max: [0.25, 1.45, 0.3] },
+  { min: [-0.25, 1.29, -0.3], max: [-0.1, 1.45, 0.3] },
 ]
 
 /** What lies under the coat's sleeves and sides, all that the shirt covers among it. Her neck and the open front stay, and her forearms: one looks up a sleeve. */

@@ -1,11 +1,12 @@
 import type { Matrix4 } from 'three'
+import { SIDES } from '../../../src/skeleton/sides'
 import { bearingOf, type SettledSpec } from '../../../src/skin/cloth/settled-cloth'
 import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
-import type { Piece } from '../../gltf/model'
+import type { Piece, ShapeOffsets } from '../../gltf/model'
 import { trianglesWhere } from '../../mesh/mesh'
 import type { Stance, Turn } from '../../person/posing'
-import { settled } from '../../person/settle'
+import { type Carried, settled, smoothedOut } from '../../person/settle'
 import { jointIndex } from '../../rig/skeleton'
 import { changesInto } from '../changes-into'
 import { SKELETON } from '../skeleton'
@@ -68,6 +69,10 @@ export const SETTLED: SettledSpec = {
     )
     return { shape, hips: hips!, ahead: ahead!, aside: aside! }
   }),
+  sleeves: {
+    l: { arm: 'c_arm_twist.l', shape: 'sleeveAheadLeft' },
+    r: { arm: 'c_arm_twist.r', shape: 'sleeveAheadRight' },
+  },
 }
 
 /** Its shoulders and sleeves go with her skin: it hangs from them. */
@@ -98,14 +103,32 @@ export function withSettled(pieces: readonly Piece[]): Piece[] {
           ...piece,
           surfaces: piece.surfaces.map((surface) => ({
             ...surface,
-            shapes: new Map(
-              Object.entries(POSES).map(([shape, stance]) => [
-                shape,
-                settled(surface, held, bodies, changesInto(stance)),
-              ]),
-            ),
+            shapes: new Map([
+              ...Object.entries(POSES).map(
+                ([shape, stance]) => [shape, settled(surface, held, bodies, changesInto(stance))] as const,
+              ),
+              ...flattenedCaps(surface),
+            ]),
           })),
         }
       : piece,
   )
+}
+
+/** With an arm held out ahead its deltoid turns up, and the sleeve stood on her shoulder like a ball. */
+function flattenedCaps(shirt: Carried): [string, ShapeOffsets][] {
+  return SIDES.map((side) => {
+    const sign = side === 'l' ? 1 : -1
+    const slack = (x: number, y: number, z: number) =>
+      smoothstep(0.08, 0.03, Math.hypot(sign * x - 0.165, y - 1.388, 0.7 * (z + 0.012)))
+    const arm: Stance = {
+      turns: {
+        [`upperArm.${side}`]: [
+          [AHEAD, sign * -20],
+          [ACROSS, -75],
+        ],
+      },
+    }
+    return [SETTLED.sleeves[side].shape, smoothedOut(shirt, slack, 30, changesInto(arm))]
+  })
 }

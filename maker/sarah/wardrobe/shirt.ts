@@ -1,9 +1,12 @@
-import { smoothstep } from '../../forms/curve'
+import { mix, smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
+import type { Vec3 } from '../../forms/vec3'
 import { hem } from '../../mesh/cut'
+import { joinMeshes, smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import type { Garment } from '../../person/garment'
+import type { Cloth, Garment } from '../../person/garment'
+import { cord, traced } from '../../person/trims'
 import { shirtFolds } from './folds'
 import { armpitRoom, bump, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
@@ -82,6 +85,41 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     triangles: 2900,
     bends: (x, y) => 0.4 * bump(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
+}
+
+/** Where its front is tied, metres to her left of her middle and up. */
+const KNOT = { x: -0.034, y: 0.965 } as const
+
+/** What its front is tied with: a knot over the hem, and two ends that hang from it. */
+export function frontTie(shirt: Field): Cloth {
+  const { x, y } = KNOT
+  const band = (
+    points: readonly (readonly [across: number, up: number])[],
+    lift: number,
+    width: readonly number[],
+  ) =>
+    cord(
+      traced(
+        shirt,
+        points.map(([across, up]): Vec3 => [x + across, y + up, 0.16]),
+        0.009,
+        lift,
+      ),
+      { radius: (t) => along(width, t), sides: 6, flat: { field: shirt, share: 0.3 } },
+    )
+  const mesh = joinMeshes([
+    band([[0.002, 0.002], [-0.012, -0.026], [-0.026, -0.062]], 0.0035, [0.006, 0.011, 0.013, 0.012]), // biome-ignore format: pairs
+    band([[0, 0.002], [0.012, -0.024], [0.018, -0.052]], 0.006, [0.006, 0.011, 0.0125, 0.011]), // biome-ignore format: pairs
+    // Round both.
+    band([[-0.013, 0.004], [0, 0.001], [0.013, -0.002]], 0.009, [0.005, 0.0105, 0.0115, 0.0105, 0.005]), // biome-ignore format: pairs
+  ])
+  return { mesh, normals: smoothNormals(mesh) }
+}
+
+/** A number from a list that runs evenly from 0 to 1. */
+function along(values: readonly number[], t: number): number {
+  const at = Math.min(values.length - 2, Math.floor(t * (values.length - 1)))
+  return mix(values[at]!, values[at + 1]!, t * (values.length - 1) - at)
 }
 
 const sleeveEnd = cuff(0.142)

@@ -145,7 +145,7 @@ const BENDS = [0.45, 0.66, 0.84]
 
 /** Both soles of canvas shoes. */
 export function rubberSoles(): Cloth {
-  return sole(27, BENDS.length + RUBBER_SOLE.length, (x, z, ring) => {
+  return sole(38, BENDS.length + RUBBER_SOLE.length, (x, z, ring) => {
     const [out, height] = RUBBER_SOLE[Math.max(0, ring - BENDS.length)]!
     const bend = BENDS[ring - 1]
     const reach = bend ? edge(x, z) * bend : Math.max(0, edge(x, z) + out)

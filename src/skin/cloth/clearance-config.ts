@@ -1,5 +1,5 @@
 import { isRecord } from '../../skeleton/record'
-import type { Sides } from '../../skeleton/sides'
+import { SIDES, type Sides } from '../../skeleton/sides'
 import type { SettledSpec } from './settled-cloth'
 
 export type Point = readonly [x: number, y: number, z: number]
@@ -176,14 +176,16 @@ const isHangingSpec = (value: unknown): value is HangingSpec =>
 const isSettledSpec = (value: unknown): value is SettledSpec =>
   isRecord(value) &&
   isRecord(value.thighs) &&
+  isRecord(value.sleeves) &&
+  isRecord(value.sleeves.l) &&
+  isRecord(value.sleeves.r) &&
   Array.isArray(value.shapes) &&
   value.shapes.every((pose) => isRecord(pose) && isNumbers([pose.hips, pose.ahead, pose.aside], 3))
 
-const bonesOf = ({ pelvis, chest, thighs }: SettledSpec): readonly string[] => [
+const bonesOf = ({ pelvis, chest, thighs, sleeves }: SettledSpec): readonly string[] => [
   pelvis,
   chest,
-  thighs.l,
-  thighs.r,
+  ...SIDES.flatMap((side) => [thighs[side], sleeves[side].arm]),
 ]
 
 const isLegSpec = (value: unknown): boolean =>

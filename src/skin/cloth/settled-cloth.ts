@@ -1,5 +1,6 @@
 import type { Matrix4, Object3D, SkinnedMesh } from 'three'
-import type { Sides } from '../../skeleton/sides'
+import { unit } from '../../skeleton/easing'
+import { SIDES, type Sides } from '../../skeleton/sides'
 import { RestCarrier } from '../rest-carrier'
 
 /** How she holds herself, as far as it tells which way close clothes fall. She stands at 0, 0, 0. */
@@ -19,6 +20,8 @@ export interface SettledSpec {
   readonly chest: string
   readonly thighs: Readonly<Sides<string>>
   readonly shapes: readonly (Bearing & { readonly shape: string })[]
+  /** The shape that lays each sleeve over its shoulder as she holds that arm out ahead. */
+  readonly sleeves: Readonly<Sides<{ readonly arm: string; readonly shape: string }>>
 }
 
 /**
@@ -30,6 +33,7 @@ export class SettledCloth {
   private readonly chest: RestCarrier
   private readonly left: RestCarrier
   private readonly right: RestCarrier
+  private readonly sleeves: readonly { readonly arm: RestCarrier; readonly shape: string }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
   constructor(
@@ -43,6 +47,7 @@ export class SettledCloth {
     this.chest = carrier(spec.chest)
     this.left = carrier(spec.thighs.l)
     this.right = carrier(spec.thighs.r)
+    this.sleeves = SIDES.map((side) => ({ ...spec.sleeves[side], arm: carrier(spec.sleeves[side].arm) }))
   }
 
   /** @param toModel From the world to the model's space. World matrices are up to date. */
@@ -54,12 +59,23 @@ export class SettledCloth {
       bearingOf(pelvis.matrix, chest.matrix, left.matrix, right.matrix),
       this.spec.shapes,
     )
+    this.spec.shapes.forEach(({ shape }, i) => {
+      this.wear(shape, shares[i])
+    })
+    for (const { arm, shape } of this.sleeves) {
+      arm.update(toModel)
+      this.wear(shape, unit(aheadOf(arm.matrix, chest.matrix) / HELD_OUT))
+    }
+  }
+
+  private wear(shape: string, share: number): void {
     for (const { morphTargetDictionary: places = {}, morphTargetInfluences: weights } of this.meshes)
-      this.spec.shapes.forEach(({ shape }, i) => {
-        if (weights && shape in places) weights[places[shape]] = shares[i]
-      })
+      if (weights && shape in places) weights[places[shape]] = share
   }
 }
+
+/** How far ahead the whole of a sleeve's shape shows, as the sine of the arm's turn. */
+const HELD_OUT = 0.95
 
 /** @param pelvis Takes what lies about her pelvis from where she stands at rest to where it is, like the others. */
 export function bearingOf(pelvis: Matrix4, chest: Matrix4, left: Matrix4, right: Matrix4): Bearing {
@@ -77,6 +93,10 @@ function foldOf({ elements: thigh }: Matrix4, { elements: hips }: Matrix4): numb
     hips[column] * thigh[4] + hips[column + 1] * thigh[5] + hips[column + 2] * thigh[6]
   return Math.atan2(-along(8), along(4))
 }
+
+/** How far ahead of her chest what hung from a bone at rest has turned: -1 behind her to 1. */
+const aheadOf = ({ elements: limb }: Matrix4, { elements: trunk }: Matrix4): number =>
+  -(trunk[8] * limb[4] + trunk[9] * limb[5] + trunk[10] * limb[6])
 
 /** How much of each shape shows: all of it in its own pose, and none as she stands. */
 export function sharesOf(bearing: Bearing, shapes: readonly Bearing[]): number[] {
