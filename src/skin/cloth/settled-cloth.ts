@@ -69,10 +69,14 @@ export class SettledCloth {
   }
 
   private wear(shape: string, share: number): void {
+    const seen = share > UNSEEN ? share : 0
     for (const { morphTargetDictionary: places = {}, morphTargetInfluences: weights } of this.meshes)
-      if (weights && shape in places) weights[places[shape]] = share
+      if (weights && shape in places) weights[places[shape]] = seen
   }
 }
+
+/** Less of a shape moves nothing by as much as a pixel, and would have it packed while she only stands. */
+const UNSEEN = 0.005
 
 /** How far ahead the whole of a sleeve's shape shows, as the sine of the arm's turn. */
 const HELD_OUT = 0.95
