@@ -131,7 +131,7 @@ export class HangingClothes {
 
   /**
    * Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. With no end to
-   * the seconds it is done at once.
+   * the seconds it is done at once, but for its hem, which evens out in the frames after it.
    */
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
@@ -152,7 +152,9 @@ export class HangingClothes {
         garment.hang()
       }
     }
-    const last = Math.min(LAYING_STEPS, this.laid + Math.ceil(seconds / STEP))
+    const isAtOnce = seconds === Number.POSITIVE_INFINITY
+    const steps = isAtOnce ? UNFOLDING_STEPS : LAYING_STEPS
+    const last = Math.min(steps, this.laid + Math.ceil(seconds / STEP))
     while (this.laid < last) {
       const share = Math.min(1, ++this.laid / UNFOLDING_STEPS)
       body.unfold(share, shape.carried)
@@ -164,14 +166,14 @@ export class HangingClothes {
       }
     }
     body.go(1)
-    if (this.laid < LAYING_STEPS) return
-    this.isAstray = false
+    if (this.laid < steps) return
+    this.isAstray = isAtOnce
     this.laid = 0
     // Laid anew on her side it has her feet through it, where it had come down over them whole.
     if (!isTorn && garments.some(({ isTornAnew }) => isTornAnew)) return
     for (const garment of garments) {
       garment.change()
-      if (seconds === Number.POSITIVE_INFINITY) garment.settle(seconds, body)
+      if (isAtOnce) garment.settle(seconds, body)
     }
     this.lain = 0
   }
