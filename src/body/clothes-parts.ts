@@ -1,5 +1,5 @@
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
-import { MADE_UP } from '../looks/prompt-tags'
+import { MADE_UP, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead`
@@ -10,7 +10,7 @@ const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette
  */
 const PARTS = {
   piece: [PIECE, ZH_PIECE],
-  detail: [DETAIL, '耳环|首饰|口红|[淡浓素熏]?妆|头发|[红金黑棕]发|发色'],
+  detail: [DETAIL, `耳环|首饰|${ZH_MADE_UP}|头发|[红金黑棕]发|发色`],
   cut: [
     '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|sleeves?|(?:open|(?:un)?(?:button|zip)|tuck)(?= \\w)',
     '[更再]?[长短紧松](?:一?[点些])',
@@ -47,7 +47,7 @@ const PARTS = {
   keep: ['keep|leave', '保持|留着'],
   change: ['change|swap|switch|replace', '换'],
   into: ['to|for|into', '成|回|上'],
-  other: ['another|others?|different|new|else', '别的|另外?一?|其他'],
+  other: ['another|others?|different|new|else', '别的|另外?一?|其他|再换'],
   // "The other shoes" are another pair.
   before: [
     'the other(?= (?:one|look|outfit|was)\\b|[ .!]*$)|(?:the )?(?:old|first|last|previous)|before|earlier|back',

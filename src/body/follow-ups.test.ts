@@ -91,18 +91,23 @@ describe('after she has put on a red dress', () => {
     expect(wears()).toBe(worn)
   })
 
-  it.each([['not red'], ["I don't like the colour"], ['another one'], ['got any others?'], ['太红了']])(
-    'gives it another colour, and another again: %s',
-    async (line) => {
-      const seen = [wears()]
-      for (let time = 0; time < 3; time++) {
-        await say(line)
-        expect(wears()).toMatch(/^\w+ v-neck dress, white sneakers, earrings$/)
-        expect(seen).not.toContain(wears())
-        seen.push(wears())
-      }
-    },
-  )
+  it.each([
+    ['not red'],
+    ["I don't like the colour"],
+    ['another one'],
+    ['got any others?'],
+    ['any colour but that'],
+    ["I don't like it, another"],
+    ['太红了'],
+  ])('gives it another colour, and another again: %s', async (line) => {
+    const seen = [wears()]
+    for (let time = 0; time < 3; time++) {
+      await say(line)
+      expect(wears()).toMatch(/^\w+ v-neck dress, white sneakers, earrings$/)
+      expect(seen).not.toContain(wears())
+      seen.push(wears())
+    }
+  })
 
   it.each([
     ['and a coat', 'take it off'],
@@ -273,6 +278,7 @@ it.each([
   [['把头发染成棕色', '再深一点'], '头发再深一点'],
   [['put your hair up', 'make it blonde', 'a bit darker'], 'make your hair darker'],
   [['smoky eyes please', 'too much'], 'make your smoky eyes lighter'],
+  [['more eyeliner', "that's loads, tone it down"], 'less eyeliner'],
   [['swap your top for a black one', 'and the trousers', 'shoes too'], 'make the shoes black'],
   [['a black top', 'thanks', 'and your shoes?'], 'and your shoes?'],
   [['I bought you a hat', 'put it on!'], 'put the hat on!'],

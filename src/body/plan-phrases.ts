@@ -194,7 +194,7 @@ export const TO_COLOUR = phrases(
 )
 
 /** "Cover up a bit", "not so sexy". To cover up a mistake is something else. */
-const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|(?:less|not so) (?:revealing|skimpy|sexy)`
+const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|cover your (?:shoulders|arms|legs|chest)|(?:less|not so) (?:revealing|skimpy|sexy)`
 const ZH_MODEST = '太(?:暴?露|性感)'
 
 const BARER = 'show (?:some|more|a bit of) skin'
@@ -256,7 +256,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'less_formal',
     phrases(
-      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
+      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious|glam|dolled up)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
       `(?:休闲|舒服|舒适|随意|随便)${A_BIT}`,
     ),
   ],

@@ -153,6 +153,7 @@ export const CONCEPTS: readonly Concept[] = [
   concept('run', 'running', '跑步', 'run(?:ning)?|mid[- ]stride', '跑步|奔跑'),
   concept('disco', 'disco', '迪斯科', 'disco', '迪斯科'),
   concept('star', 'star jump', '开合跳', 'star[- ]?jump|jumping jacks?', '开合跳'),
+  concept('t-pose', 'T', 'T字', 't[- ]?pose', 'T字'),
   concept('shrug', 'shrug', '耸肩', 'shrug(?:ging)?', '耸肩'),
   concept('bow', 'bow', '鞠躬', 'bow(?:ing)?(?! tie\\b| and arrow\\b)', '鞠躬'),
   concept('victory', 'victory', '胜利', 'victory|v[- ]sign|winner', '胜利'),

@@ -54,6 +54,7 @@ type Share = Partial<
 }
 
 const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/g
+const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:that|this)(?: one)?\b/g
 
 /**
  * Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed.
@@ -65,7 +66,10 @@ export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | n
 }
 
 function wordsOf(text: string): readonly Word[] | null {
-  const line = sentenceOf(text).toLowerCase().replace(BAREFOOT, 'no shoes')
+  const line = sentenceOf(text)
+    .toLowerCase()
+    .replace(BAREFOOT, 'no shoes')
+    .replace(ANY_COLOUR_BUT, 'another colour')
   return partsOf(line.replace(/[ .!。！]+$/, ''))
 }
 
@@ -87,7 +91,7 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
     lacks: textOf(words, 'lack'),
     recolour: shares.some((share) => share.recolour),
     // "Not those, the silver ones" goes on.
-    back: textFor('on') === '' && shares.some((share) => share.back),
+    back: textFor('on') === '' && !has('other') && shares.some((share) => share.back),
     // Of her hair, that is a matter of its own.
     cut: has('cut') && !has('detail'),
     all: has('all'),

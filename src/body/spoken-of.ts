@@ -1,6 +1,6 @@
 import { isChinese } from '../companion/normalize-request'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
-import { MADE_UP, promptTags } from '../looks/prompt-tags'
+import { MADE_UP, promptTags, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 
 /** So long after a piece was spoken of, "them" means it. */
@@ -9,7 +9,7 @@ const STANDS = 60_000 // ms
 const THEIRS = '(?<!\\b(?:my|his|our|their) (?:[\\w-]+ )?)'
 const HAIR = 'hair|blonde?|brunette|redhead'
 const NAMED = new RegExp(
-  `${THEIRS}\\b(?:${PIECE}|earrings|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|口红|妆`,
+  `${THEIRS}\\b(?:${PIECE}|earrings|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|${ZH_MADE_UP}`,
   'gi',
 )
 /** "Save it" and "I like it" are about all of her. */
@@ -34,7 +34,7 @@ const ONE = new RegExp(
 const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
 
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
-const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|口红|妆`, 'i')
+const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|${ZH_MADE_UP}`, 'i')
 const BESIDE =
   "h+m+|oh|like|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
 const TOO = '(?:too|a bit) (?:much|strong|heavy|bold|dark|light|bright)|太[浓淡深浅]'
@@ -43,6 +43,9 @@ const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*?(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',
 )
+/** "That's loads, tone it down." */
+const TONED_DOWN = /\b(?:tone|dial) (?:it|that|them) (?:down|back)\b/i
+const goesOn = (line: string) => TINTED.test(line) || TONED_DOWN.test(line)
 /** What somebody wants who finds it too much so. */
 const opposite = (tint: string) => (/light|bright|[淡浅]/i.test(tint) ? 'darker' : 'lighter')
 
@@ -74,7 +77,7 @@ export class SpokenOf {
 
   hear(line: string): void {
     if (line !== this.newest) this.before = this.newest
-    if (line !== this.newest && !TINTED.test(line)) this.lines++
+    if (line !== this.newest && !goesOn(line)) this.lines++
     this.newest = line
     if (!ALSO.test(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
     const thing = line.match(NAMED)?.at(-1)?.toLowerCase()
@@ -94,7 +97,9 @@ export class SpokenOf {
     const [occasion] = promptTags(before).tags
     if (occasion && promptTags(line).tags.size === 0) return line.replace(FOR_IT, `for ${occasion}`)
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
-    const { tint } = (lines === 0 && NO_CLOTHES.test(thing) && TINTED.exec(line)?.groups) || {}
+    const isAsked = lines === 0 && NO_CLOTHES.test(thing)
+    if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
+    const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`
     if (tint && /^(?:too|a bit) /i.test(tint)) return `make your ${thing} ${opposite(tint)}`
     if (tint) return /^(?:less|more)$/i.test(tint) ? `${tint} ${thing}` : `make your ${thing} ${tint}`

@@ -51,7 +51,7 @@ export function unknownClothes(catalogue: LookCatalogue, text: string): string {
 
 /** Whichever clothes are asked for. */
 const WHICHEVER = phrases(
-  `\\w*thing|${CLOTHES}|dress\\w*|wear\\w*|chang\\w+|surprise|nice|pretty|new|makeover`,
+  `\\w*thing|${CLOTHES}|dress\\w*|wear\\w*|doll(?:ed)? up|glam\\w*|chang\\w+|surprise|nice|pretty|new|makeover`,
   '[衣装穿换]|打扮|造型',
 )
 

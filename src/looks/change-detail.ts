@@ -9,7 +9,7 @@ import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
-import { asksForHairstyle, MADE_UP } from './prompt-tags'
+import { asksForHairstyle, MADE_UP, ZH_MADE_UP } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
@@ -43,7 +43,7 @@ const WITHOUT = [
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
-export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|妆|口红|素颜`, 'i')
+export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|${ZH_MADE_UP}`, 'i')
 const SOFT = /\b(?:light|natural|soft|subtle|(?:tiny|little) bit of|(?:touch|hint) of)\b|[淡素]/i
 /** By a degree. */
 const LESS =

@@ -35,12 +35,12 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏/i,
   winter:
     /winter|snow|cold|christmas|\bski\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
-  cozy: /co[sz]y|warm|snug|fireside|cabin|温暖|暖/i,
+  cozy: /co[sz]y|\blayers\b|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual:
@@ -75,11 +75,13 @@ const SHADES: Readonly<Record<string, RegExp>> = {
 
 const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
 
-/** All that she can be made up with, as a source of patterns. */
+/** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
   'make[- ]?up|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|rouge|foundation|concealer',
   '|eye ?(?:shadow|liner)|mascara|lashes|smok(?:y|ey)(?: eyes?)?',
 ].join('')
+
+export const ZH_MADE_UP = '[淡浓素熏红]?妆|口红|[红嘴]?唇|腮红|眼影|眼线|睫毛|素颜'
 
 const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
 /** Ways to wear hair, as sources of patterns: by name, and as she is asked for them. */
