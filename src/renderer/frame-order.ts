@@ -61,9 +61,10 @@ export function render(
   lap(avatar, 'layerMotion')
 
   const posed = director?.renderState(asked, now) ?? asked
+  const rests = isPaced && pace.rests(now)
   let talking: TalkOutput | null
   if (isPaced) {
-    if (!pace.rests(now)) pace.take(now, shapeBody(avatar, now, posed))
+    if (!rests) pace.take(now, shapeBody(avatar, now, posed))
     talking = pace.show(now)
   } else {
     pace.forget()
@@ -85,7 +86,8 @@ export function render(
   lap(avatar, 'face')
 
   avatar.clearance?.update(now)
-  avatar.floorShade?.follow(avatar.clearance)
+  // So soft that nobody sees it a frame late.
+  if (!rests) avatar.floorShade?.follow(avatar.clearance)
   avatar.hangingHair?.update(now)
   avatar.hairContact?.update(now)
   avatar.appearance?.portrait?.beforeRender()
