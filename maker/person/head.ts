@@ -77,13 +77,14 @@ export function buildHead(
   const bones = { skull: bone('head.x'), left: bone('c_eye.l'), right: bone('c_eye.r') }
   const lidBones = { ...bones, left: bone('c_eyelid.l'), right: bone('c_eyelid.r') }
   const { skull } = bones
+  // Both go by one name, and so become one mesh: each that is drawn takes its time in every frame.
   const eyes = ([1, -1] as const).flatMap((side) => {
-    const [end, eye] = side === 1 ? ['L', bones.left] : ['R', bones.right]
+    const onEye = rigid([[side === 1 ? bones.left : bones.right, 1]])
     return [
-      headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side, shapes), rigid([[eye, 1]])),
-      headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side, shapes), rigid([[eye, 1]])),
+      headDraft('Hed_Eyes', look.iris, shape, eyeball(shape.eye, side, shapes), onEye),
+      headDraft('Hed_Corneas', looks.cornea, shape, cornea(shape.eye, side, shapes), onEye),
       // Held back half the way, as a reflection is, they sank into an eye that looks aside.
-      headDraft(`Hed_Glint_${end}`, looks.glint, shape, glints(shape.eye, side, shapes), rigid([[eye, 1]])),
+      headDraft('Hed_Glints', looks.glint, shape, glints(shape.eye, side, shapes), onEye),
     ]
   })
   const still = (name: string, its: Look, part: HeadPart) =>

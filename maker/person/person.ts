@@ -123,9 +123,11 @@ export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
 /** Her skin without her feet, and they: shaded as one, so that nobody sees where they part. */
 function apart(body: Draft, { skin, below }: Feet): Draft[] {
   const low = (...corners: number[]) => corners.every((v) => body.mesh.positions[v * 3 + 1]! < below)
+  // Nobody would miss their shadow, for which they would be drawn once more.
+  const look = { ...body.look, name: skin, extras: { ...body.look.extras, avatarShadowless: true } }
   return [
     excerptOf(body, (...corners) => !low(...corners)),
-    { ...excerptOf(body, low), name: 'Base_Feet', look: { ...body.look, name: skin } },
+    { ...excerptOf(body, low), name: 'Base_Feet', look },
   ]
 }
 

@@ -49,6 +49,12 @@ export function plainLook(name: string, hex: string, roughness: number): Look {
   }
 }
 
+/** The same for a shoe: it is drawn once more for a shadow that nobody would miss under her. */
+export const shoeLook = (name: string, hex: string, roughness: number): Look => ({
+  ...plainLook(name, hex, roughness),
+  extras: { avatarShadowless: true },
+})
+
 export const GOLD: Look = {
   name: 'Ac_Chain_M',
   colour: linear('#d9b56a'),

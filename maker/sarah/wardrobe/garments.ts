@@ -4,7 +4,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
 import { asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
-import { fabricLook, GOLD, plainLook } from './cloth-looks'
+import { fabricLook, GOLD, plainLook, shoeLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
@@ -161,7 +161,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Sndlhl': async (body) => {
-    const look = plainLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62)
+    const look = shoeLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62)
     const { cloth, edges } = await sew(sneakers(body))
     return {
       parts: [
@@ -176,7 +176,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Strphl': async (body) => {
-    const look = plainLook('Fot_Ac_Strphl', '#8a4038', 0.42)
+    const look = shoeLook('Fot_Ac_Strphl', '#8a4038', 0.42)
     const { cloth, edges } = await sew(heelCups(body))
     return {
       parts: [
@@ -193,7 +193,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Chnhl': async (body) => {
-    const look = plainLook('Fot_Ac_Chnhl', '#4b3a32', 0.5)
+    const look = shoeLook('Fot_Ac_Chnhl', '#4b3a32', 0.5)
     const cut = boots(body, trousers(body).field)
     const { cloth, edges } = await sew(cut)
     return {
