@@ -3,6 +3,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { answersOf, type Line } from '../mind/read-examples'
 import type { Situation } from './agent'
 import { dancesOf, feelingAt, ideasFor, pick } from './choose'
+import { MIXED } from './hear'
 import { sumIn, timeIn } from './work-out'
 
 export interface Answer {
@@ -34,7 +35,8 @@ export async function answer(topic: string, line: string, situation: Situation):
   const about = topic || (ASKS.test(line) ? (/\byou|你/i.test(line) ? 'likes' : 'facts') : 'news')
   const plain = { topic: '', offers: [], task: TASKS[about.split(' ')[0]] ?? 'think' }
   if (topic === 'say' && SAY.test(line)) return { ...plain, say: capital(line.replace(SAY, '')) }
-  const result = about.startsWith('facts') && (sumIn(line, lang) || timeIn(line, lang))
+  const isOpen = !topic || topic.startsWith('facts')
+  const result = isOpen && about !== 'news' && (sumIn(line, lang) || timeIn(line, lang))
   if (result) return { ...plain, say: result }
   const offered = menu ? offersFor(about, menu, lang) : []
   const known = new Map([
@@ -60,12 +62,15 @@ export async function answer(topic: string, line: string, situation: Situation):
   }
 }
 
+const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
+
 /** One of her answers that she hasn't `told` lately. What is only told is met with what a listener would feel. */
 async function linesFor(topic: string, line: string, told: string): Promise<Line> {
   const talk = answersOf('talk')
   const [group, kind] = topic.split(' ')
-  const felt =
-    group === 'news' && !(kind && talk[`chat ${topic}`]) && answersOf('listening')[await feelingAt(line)]
+  const isTold = group === 'news' && !(kind && talk[`chat ${topic}`])
+  const feeling = isTold ? await feelingAt(line) : ''
+  const felt = !(topic === MIXED && GLAD.test(feeling)) && answersOf('listening')[feeling]
   const lines = felt || talk[`chat ${topic}`] || answersOf('stand-ins')[topic] || talk[`chat ${group}`]
   const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)

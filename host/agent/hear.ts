@@ -36,7 +36,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -97,7 +97,7 @@ const MORE: ReadonlyMap<string, RegExp> = new Map([
   ['again', /^(?:change|less|restyle|other|earlier)$/],
   ['other', /^(?:look|restyle|change|less)$/],
 ])
-export const THEN = /then|再|after/i
+export const THEN = /then|再|然后|接着|after/i
 
 function joined(parts: readonly Part[], said: string): readonly Part[] {
   const all: Part[] = []
@@ -152,9 +152,13 @@ function toolOf(want: string): Tool | 'talk' {
 }
 
 /** An answer that fits anything is better than one that misses. */
-const CLEAR = 0.3
+const CLEAR = 0.18
 /** Somebody in sorrow is taken for it sooner than others for what they tell. */
 const GRAVE = 1.5
+const SAD = 0.25
+const MAYBE_SAD = 0.1
+/** Something told of which it isn't clear that it is no sorrow: it is not to be met with a laugh. */
+export const MIXED = 'news mixed'
 const SORROW = /^(?:bad-day|grief|crisis|wronged)\b/
 
 function topicOf(wants: Chances): string {
@@ -166,6 +170,11 @@ function topicOf(wants: Chances): string {
     [...grouped(talk, about)].map(([topic, chance]) => [topic, chance * (SORROW.test(topic) ? GRAVE : 1)]),
   )
   const [topic, chance] = likeliest(weighed)
+  if (chance < CLEAR || topic === 'news') {
+    const sorrow = [...talk].reduce((sum, [kind, each]) => sum + (SORROW.test(kind) ? each : 0), 0)
+    if (sorrow > SAD) return 'bad-day'
+    if (sorrow > MAYBE_SAD) return MIXED
+  }
   if (chance < CLEAR) return ''
   const kinds = new Map([...talk].filter(([kind]) => about(kind) === topic))
   const [kind, share] = likeliest(kinds)
