@@ -107,7 +107,7 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
   const poses = parts.filter(({ want }) => want === 'pose')
   if (poses.length < 2 || THEN.test(line)) return parts
   const [whole, ...each] = await Promise.all([line, ...poses.map((part) => part.line)].map(libraryPose))
-  const held = Math.max(0, each.lastIndexOf(whole))
+  const held = Math.max(0, whole ? each.lastIndexOf(whole) : each.findIndex(Boolean))
   return parts.flatMap((part) => {
     const i = poses.indexOf(part)
     if (i < 0 || i === held) return part
@@ -119,7 +119,10 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
 
 /** "Stay like that" stops nothing that she holds. */
 const isHeld = ({ want, line }: Part, situation: Situation): boolean =>
-  want === 'stop' && HOLD.test(line) && POSED.has(lastWish(situation)?.deeds.at(-1)?.tool ?? 'stop')
+  ((want === 'stop' && HOLD.test(line)) || (want === 'change' && HOLD_IT.test(line))) &&
+  POSED.has(lastWish(situation)?.deeds.at(-1)?.tool ?? 'stop')
+/** No "hold it higher". */
+const HOLD_IT = /\b(?:hold|keep) (?:it|that)(?: there)?(?:$|[,.!])/i
 const HOLD = /\b(?:hold|stay|keep|remain|freeze|still|don't move)\b|保持|别动/i
 
 /** As she is to look in a photo she looks before it: "take one more, but sitting down". */

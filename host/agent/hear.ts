@@ -43,10 +43,11 @@ export const SEAMS =
  */
 const APART = 1.2
 
+const SURE = 0.8
 /** How much less likely a wish is where people tell something. */
 const IN_TALK = 0.2
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
-const BARE = /^(?:(?:an?|the|some|my|first|second|third)\b.*|\w+(?:, \w+)*)[.!?]*$/i
+const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
 /** "I just smile and nod" is about others than her. */
 const OF_OTHERS =
   /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
@@ -57,7 +58,7 @@ const PROVERB = /^news (?:saying|away)$/
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
 export async function hear(line: string): Promise<readonly Part[]> {
   const [whole] = await judge(line)
-  if (PROVERB.test(whole.topic)) return [whole]
+  if (PROVERB.test(whole.topic) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index && index + seam.length < line.length,
   )
@@ -69,7 +70,7 @@ export async function hear(line: string): Promise<readonly Part[]> {
     const isInside = start > 0 && end < line.length
     const isUnlikely =
       OF_OTHERS.test(line.slice(0, end).split(MARKS).at(-1)!) ||
-      (whole.want === 'talk' && (isInside || BARE.test(part.line)))
+      (whole.want === 'talk' && (isInside || BARE.test(`${part.want} ${part.line}`)))
     return part.chance * (isUnlikely ? IN_TALK : 1)
   }
   /** The surest way to hear the line up to each place. */
