@@ -14,8 +14,6 @@ import { poseIn, type ToldPose } from './told-pose'
 import { written } from './written'
 
 const LONGEST = 40 // characters of a name
-/** So much of what she is told, by its angle, she does already. */
-const AGAIN = 0.8
 
 /** A line that changes the pose she is in, and takes nothing of it away. */
 const GOES_ON =
@@ -143,26 +141,7 @@ function onHer({ aside: _, ...part }: PosePart, before: PosePart): PosePart {
     body: { lean: 0, tilt: 0, ...part.body },
     spine: { bend: 0, side: 0, twist: 0, ...part.spine },
   }
-  return pointing(farther({ ...part, ...upright }, before), before)
-}
-
-/** Told again she goes farther: "lean forward" is more of a lean for her who leans already. */
-function farther(part: PosePart, before: PosePart): PosePart {
-  const more = <Angles extends object>(told: Angles | undefined, had: object = {}): Angles | undefined =>
-    told &&
-    (Object.fromEntries(
-      Object.entries(told).map(([name, angle]) => {
-        const from = had[name as keyof typeof had] ?? 0
-        return [name, Math.abs(from) > AGAIN * Math.abs(angle) && from * angle > 0 ? from + angle / 2 : angle]
-      }),
-    ) as Angles)
-  const { body, spine, head } = part
-  return {
-    ...part,
-    body: more(body, before.body),
-    spine: more(spine, before.spine),
-    head: more(head, before.head),
-  }
+  return pointing({ ...part, ...upright }, before)
 }
 
 const writtenOf = (name: string, told: PosePart): ComposedSpec => ({ ...written(name, told), told })

@@ -87,24 +87,15 @@ const GISTS = new Gists(
   [...ENTRIES.values()].reverse().flatMap((entry) => entry.said.map((line) => [bare(line), entry] as const)),
 )
 
-/** What a likeness is made as: "the thinker statue" is the thinker. */
-const MADE_AS = / (?:statue|sculpture|painting)$/
-const POSES: ReadonlyMap<string, string> = new Map(
-  [...ENTRIES].flatMap(([id, { said, kind }]) =>
-    kind === 'pose' ? said.map((line) => [bare(line), id]) : [],
-  ),
-)
-
 /** The pose, or the part of one, that words come nearest to. Null for no pose at all. */
 export async function knownBy(words: string): Promise<Known | null> {
   const mind = await Mind.open()
   const said = bare(words)
-  const made = MADE_AS.test(said) ? POSES.get(bare(said.replace(MADE_AS, ''))) : undefined
-  const [id, chance] = made ? [made, 1] : likeliest(await mind.chances(said, CHOICE))
+  const [id, chance] = likeliest(await mind.chances(said, CHOICE))
   const entry = ENTRIES.get(id)
   if (!entry) return null
   const { name, part, kind } = entry
-  return { name, part, kind, chance, isSaid: Boolean(made) || CHOICE.examples[id].includes(said) }
+  return { name, part, kind, chance, isSaid: CHOICE.examples[id].includes(said) }
 }
 
 /** What a line tells, part by part. */
