@@ -125,11 +125,11 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   const said = askedOfClothes(prompt)
   if (!said && worn && kind === 'look' && isJustPieces(worn, prompt)) {
     const lacks = unknownClothes(worn.catalogue, prompt)
+    const same = changeClothes(worn, { ...NO_CHANGE, on: prompt })
+    if (same?.looks.length === 0 && SHOWS_HERS.test(prompt)) return same
     // "A fancy top", to who wears a top, is another one.
-    const change = [{ on: prompt }, { other: prompt }]
-      .map((asked) => changeClothes(worn, { ...NO_CHANGE, ...asked }))
-      .find((batch) => batch?.looks.length)
-    return change ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
+    const change = same?.looks.length ? same : changeClothes(worn, { ...NO_CHANGE, other: prompt })
+    return change?.looks.length ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
   }
   // "Wear red" is a new look, "in red" the one on her.
   const rules = stylist.rules
@@ -148,6 +148,9 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
     other: [said.other, said.disliked].filter(Boolean).join(' and '),
   })
 }
+
+/** "Let me see your shoes", which she wears. */
+const SHOWS_HERS = phrases('(?:show|see)(?: me| us)? your', '看看?你')
 
 /** Words that turn a piece down, or name none: "dress for that". */
 const NO_PIECE = phrases(

@@ -12,7 +12,7 @@ const PARTS = {
   piece: [PIECE, ZH_PIECE],
   detail: [DETAIL, `耳环|首饰|${ZH_MADE_UP}|头发|[红金黑棕]发|发色`],
   cut: [
-    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|sleeves?|(?:open|(?:un)?(?:button|zip)|tuck)(?= \\w)',
+    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
     '[更再]?[长短紧松](?:一?[点些])',
   ],
   /** Small things that nobody's wardrobe has. */
@@ -33,7 +33,10 @@ const PARTS = {
   ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
   not: ["not|don't|dont|do not|doesn't|isn't|aren't|never|(?:anything|everything) but|except", '不要?|别'],
-  bad: ['hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird', '难看|丑|讨厌'],
+  bad: [
+    'hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird',
+    '难看|丑|讨厌|不(?:太|怎么|够)?(?:好看|适合|喜欢|漂亮)',
+  ],
   good: [
     'liked?|loved?|adore|great|nice|cute|pretty|lovely|beautiful|gorgeous|suits?|good',
     '喜欢|好看|漂亮|适合',

@@ -129,7 +129,7 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (colours) return { not: colours, other: pieces }
   if (pieces) return { [mode]: pieces, recolour: has('hue') }
   if (mode === 'off') return { off: offWithIt(phrase) }
-  return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good') }
+  return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good', 'bad') }
 }
 
 /** "Take it off" and "without it"; a mere "no, it's nice" wants nothing off. */

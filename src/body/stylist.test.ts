@@ -5,6 +5,7 @@ import type { DecisionRequest } from '../companion/decisions'
 import { describeSelection } from '../looks/look-measure'
 import { rulesPlan } from './rules-plan'
 import { discardShown } from './save-discard'
+import { langOf } from './sentence'
 import type { StylistOptions } from './stylist'
 
 let her: ReturnType<typeof herBody>
@@ -156,9 +157,11 @@ describe('looks', () => {
     // Whoever hands these on says that they are about her looks.
     ['a little more light on your face', 'I’m not sure what I should change for that.'],
     ['make your top green', 'This teal is as green as my tie-front top gets.'],
+    ['wear your hair like she does', 'My hair always stays like this, but I can change its colour.'],
+    ['看看你的鞋子', '我已经穿着了。'],
   ])('keeps her clothes on, and says why: %s', async (prompt, answer) => {
     const before = her.wears()
-    const result = her.stylist.run({ kind: 'look', prompt })
+    const result = her.stylist.run({ kind: 'look', prompt, lang: langOf(prompt) })
     await vi.runAllTimersAsync()
     expect(await result).toMatchObject({ ok: false, text: answer })
     expect(her.wears()).toEqual(before)

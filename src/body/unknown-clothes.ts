@@ -18,10 +18,10 @@ const OTHER_KIND = new RegExp(
 )
 const PUT_ON = new RegExp(
   [
-    '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as))(?: (?:an?|the|your|some))?',
+    '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as|like(?= an? )))(?: (?:an?|the|your|some))?',
     // "Your pj's, its bedtime", with or without the comma.
     " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:(?:,? (?:please|now|then|for me))*[ .!?]*$|,? (?:because|since|it'?s|i'?m)\\b)",
-    '|穿(?:上|一?[身套件条双个])?(?<chinese>.{1,3}[衣服袍纱袜])',
+    '|穿(?:上|一?[身套件条双个])?(?:得像一?个?)?(?<chinese>.{1,3}[衣服袍纱袜]|(?<=像一?个?).{2,4}$)',
   ].join(''),
   'i',
 )

@@ -23,9 +23,13 @@ const WORN = {
 export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, ...Object.values(WORN)]
 const NAILS = /\bnails?\b|指甲/i
 
+const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.'
+/** Then any other colour will do. */
+const OTHER_HAIR = /\b(?:another|other|different\w*|new|change|dye|colou?r)\b|[换染色]/i
+
 /** What she has to say of a text that would change her hair or her nails in a way that she can't. */
 export const whatStays = (text: string): readonly string[] => [
-  ...(asksForHairstyle(text) ? ['My hair always stays like this, but I can change its colour.'] : []),
+  ...(asksForHairstyle(text) ? [HAIR_STAYS] : []),
   ...(NAILS.test(text) ? ['My nails always stay like this.'] : []),
 ]
 
@@ -86,6 +90,8 @@ export function changeDetail(
   if (accessory) return wornWith(catalogue, rules, current, accessory.label, { accessory: accessory.id })
   if (stays.length > 0) return { looks: [], notes: stays }
   if (!request.hair) return null
+  if (!request.hairColor && request.colors.length === 0 && !OTHER_HAIR.test(text))
+    return { looks: [], notes: [HAIR_STAYS] }
   const composing = { catalogue, rules, request }
   const wanted = wantedHair(composing)
   const hair = wanted.find(({ id }) => id !== variantIn(current, rules.hair[0]!)) ?? wanted[0]

@@ -70,10 +70,10 @@ const SEA = /ocean|\bsea\b|marine|nautical|mermaid|sailor|海洋|大海/i
 const SHADES: Readonly<Record<string, RegExp>> = {
   dark: /\bdark\b|moody|深色|暗/i,
   pastel: /pastel|(?:light|soft) colou?r|浅色|淡/i,
-  bright: /bright|colou?rful|vivid|鲜艳|亮/i,
+  bright: /bright|colou?rful|some colou?r|vivid|鲜艳|亮/i,
 }
 
-const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
+const HAIR = /hair|blonde|brunette|redhead|头发|发[色型]|金发/i
 
 /** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
@@ -87,7 +87,8 @@ const SHAPE = '(?:(?:long|short)(?:er)?|curly|wavy|straight)'
 /** Ways to wear hair, as sources of patterns: by name, and as she is asked for them. */
 export const HAIRSTYLE = `(?:(?:pony|pig)tails?|braids?|buns?|curls|${SHAPE} (?:[^ ]+ )?hair)`
 export const HAIR_WORN = `(?:(?:cut|braid|curl) your hair|your hair (?:[^ ]+ )?(?:up|down|back|loose|${SHAPE}|in(?:to)? an?))`
-export const ZH_HAIRSTYLE = '(?:马尾|辫子?|丸子头|[长短卷直]发|头发.{0,3}[扎盘披散剪]|[扎盘剪].{0,2}头发)'
+export const ZH_HAIRSTYLE =
+  '(?:发型|马尾|辫子?|丸子头|[长短卷直]发|头发.{0,3}[扎盘披散剪]|[扎盘剪].{0,2}头发)'
 const ANY_HAIRSTYLE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRSTYLE}`, 'i')
 
 /** The first that matches wins. */
