@@ -45,7 +45,7 @@ const SLEEP = Object.freeze({
  */
 const UNFOLDING_STEPS = 90
 /** And in so many more its hem evens out. */
-const LAYING_STEPS = 180
+const LAYING_STEPS = 160
 /**
  * How far a garment keeps off her body, and the innermost off the floor, each one over it farther; metres. What is worn
  * under it keeps it off as well. With more, the coat stood out over her lap like a shelf.
