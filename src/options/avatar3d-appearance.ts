@@ -180,9 +180,13 @@ export class Avatar3DAppearance {
     const [material, ...more] = materialsOf(node)
     const boxes = more.length === 0 && this.covers.get(material)
     if (!boxes) return
-    drawUncovered((node as Mesh).geometry, boxes)
-    const shadow = shadowShapeOf(node as Mesh)
+    const mesh = node as Mesh
+    drawUncovered(mesh.geometry, boxes)
+    const shadow = shadowShapeOf(mesh)
     if (shadow) drawUncovered(shadow, boxes)
+    // All that goes before drawing it would take its time even for no triangle.
+    if (mesh.geometry.drawRange.count > 0) mesh.layers.enable(0)
+    else mesh.layers.disable(0)
   }
 
   /** Shows the hair and clothes items of a look. */
