@@ -46,8 +46,10 @@ export function modelMatrices(
   frames: Frames,
   out: Matrix4[] = bones.map(() => new Matrix4()),
 ): Matrix4[] {
+  const sockets = socketsOf(bones)
   // A parent comes before its children, so its matrix is there when theirs are made.
-  for (const [i, { above, space }] of socketsOf(bones).entries()) {
+  for (let i = 0; i < sockets.length; i++) {
+    const { above, space } = sockets[i]
     if (above < 0) out[i].multiplyMatrices(space, frames[i].m)
     else out[i].multiplyMatrices(out[above], space).multiply(frames[i].m)
   }

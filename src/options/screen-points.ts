@@ -176,9 +176,12 @@ export function outlineOf(avatar: Avatar3D, broughtOut: readonly ChannelTarget[]
   }
   const known: (readonly Vector3[])[] = []
   const head = bones.findIndex(({ node }) => node === avatar.bones.head)
+  const shown = bones.map(() => new Matrix4())
+  /** Good until the next pose is asked for. */
   const placesIn = (frames: Frames) => {
     const fromModel = lensOf(avatar).multiply(avatar.model!.matrixWorld)
-    return modelMatrices(bones, frames).map((place) => place.premultiply(fromModel))
+    for (const place of modelMatrices(bones, frames, shown)) place.premultiply(fromModel)
+    return shown
   }
   return {
     boxIn(frames) {

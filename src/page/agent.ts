@@ -65,8 +65,8 @@ async function playing(page: Page, id: string): Promise<void> {
 
 /** Where she is, or is on her way to: she sits, kneels or lies there. */
 export function sits({ avatar }: Page): boolean {
-  const { footing, current } = avatar?.options ?? {}
-  const frames = wayOf(avatar)?.target ?? current
+  const { footing, drawn } = avatar?.options ?? {}
+  const frames = wayOf(avatar)?.target ?? drawn
   return footing != null && frames !== undefined && footing.sits(frames)
 }
 

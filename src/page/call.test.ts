@@ -289,7 +289,7 @@ describe('a motion that the voice model hands off', () => {
     reaction = 'motion:joyful-sway'
     const chosen: unknown[] = []
     const footing = { sits: () => true }
-    const options = { footing, stance: () => [], current: [], data: { name: 'Sarah' } }
+    const options = { footing, stance: () => [], current: [], drawn: [], data: { name: 'Sarah' } }
     Object.assign(page.avatar!, { options })
     page.studios.choose = (_, pose) => chosen.push(pose) > 0
     await handOff(page, line, 'r1')

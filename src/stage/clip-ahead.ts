@@ -53,7 +53,7 @@ export class ClipAhead {
     }
     // While she steps there, she stands over one foot.
     const onTheWay = action.way && next < 0 ? motion.poseAt(next / LOOKS.rate) : null
-    const aside = onTheWay ? asideIn(avatar, avatar.options!.current) - asideIn(avatar, onTheWay) : 0
+    const aside = onTheWay ? asideIn(avatar, avatar.options!.drawn) - asideIn(avatar, onTheWay) : 0
     return this.rects.flatMap((told, i) => {
       if (!told) return []
       const shift = first + i < 0 ? aside : 0

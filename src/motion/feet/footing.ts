@@ -141,6 +141,8 @@ export class Footing {
   /** The pose of this frame. */
   readonly draft: PoseDraft
   private readonly scratch = new PoseScratch()
+  /** Where the pose that was asked about last has her bones. */
+  private readonly asked: Matrix4[] = []
   readonly natural: Natural
   readonly legs: Sides<Leg>
   readonly feet: Sides<FootState>
@@ -395,7 +397,7 @@ export class Footing {
 
   /** What a pose says about her legs. */
   read(frames: Frames): PoseReading {
-    return readPose(this.rig, this.legs, this.natural, worldOf(this.rig, frames))
+    return readPose(this.rig, this.legs, this.natural, worldOf(this.rig, frames, this.asked))
   }
 
   /** Both ends of a change of pose, measured once. */
