@@ -55,29 +55,41 @@ export async function think(typed: string, situation: Situation): Promise<Though
     return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
   }
   const line = await spelledRight(said)
+  const parts = await withOnePose(await hear(line), line)
+  return (await answerToHer(parts, line, situation)) ?? carryOut(withReason(parts, line), line, situation)
+}
+
+/** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
+async function answerToHer(
+  [{ topic }, ...others]: readonly Part[],
+  line: string,
+  situation: Situation,
+): Promise<Thought | null> {
+  if (others.length > 0 || !/^(?:yes|no)$/.test(topic)) return null
+  if (situation.asked) return { ...NOTHING, deeds: await deedsOf({ want: 'keep', line }, situation) }
+  const [offer] = situation.thoughts.at(-1)?.offers ?? []
+  return offer && topic === 'yes' ? doing([move(offer)], line, '') : null
+}
+
+/** "We're off to the beach, get changed" tells for what, and "no, blue" that it's about what she has just put on. */
+function withReason(parts: readonly Part[], line: string): readonly Part[] {
+  const isOnly = parts.filter(({ want, topic }) => want !== 'talk' || waits({ topic })).length === 1
+  return parts.map((part) => (isOnly && OF_CLOTHES.test(part.want) ? { ...part, line } : part))
+}
+const OF_CLOTHES = /^(?:look|restyle|pick|other|earlier)$/
+
+async function carryOut(parts: readonly Part[], line: string, situation: Situation): Promise<Thought> {
   const lang = langOf(line)
-  const heard = await hear(line)
-  // "We're off to the beach, get changed" tells for what, and "no, blue" that it's about what she has just put on.
-  const parts = (await withOnePose(heard, line)).map((part) =>
-    heard.filter(isWish).length === 1 && OF_CLOTHES.test(part.want) ? { ...part, line } : part,
-  )
-  const [{ topic }] = parts
-  if (parts.length === 1 && /^(?:yes|no)$/.test(topic)) {
-    const { offers = [] } = situation.thoughts.at(-1) ?? {}
-    if (situation.asked) return { ...NOTHING, deeds: await deedsOf({ want: 'keep', line }, situation) }
-    if (topic === 'yes' && offers.length > 0) return doing([move(offers[0])], line, '')
-  }
+  if (parts.every((part) => isHeld(part, situation)))
+    return { ...NOTHING, say: worded(lang, ...wordsFor('stop')) }
   const asks: Part[] = []
   const found: ToolCall[] = []
-  for (const part of parts) {
-    const { want } = part
-    if (want === 'talk')
-      asks.push(part.topic === 'unable' ? { ...part, topic: reasonAgainst(part, situation) } : part)
-    else if (!isHeld(part, situation)) {
-      const deeds = await deedsOf({ want, line: part.line }, situation)
-      found.push(...deeds)
-      if (deeds.length === 0) asks.push({ ...part, topic: reasonAgainst(part, situation) })
-    } else if (parts.length === 1) return { ...NOTHING, say: worded(lang, ...wordsFor(want)) }
+  for (const part of parts.filter((one) => !isHeld(one, situation))) {
+    const { want, topic } = part
+    const deeds = want === 'talk' ? [] : await deedsOf({ want, line: part.line }, situation)
+    const isPlain = want === 'talk' && topic !== 'unable'
+    found.push(...deeds)
+    if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
   }
   if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
   // "Turn around, I want to see the back" names one move twice.
@@ -98,9 +110,6 @@ function doing(deeds: readonly ToolCall[], line: string, besides: string): Thoug
     besides,
   }
 }
-
-const OF_CLOTHES = /^(?:look|restyle|pick|other|earlier)$/
-const isWish = ({ want, topic }: Part): boolean => want !== 'talk' || waits({ topic })
 
 /** "Kneel down and hug yourself": she holds one pose of her library, and says so of the others. */
 async function withOnePose(parts: readonly Part[], line: string): Promise<readonly Part[]> {
