@@ -164,5 +164,5 @@ const LINING: readonly Vec3[] = [
 ]
 
 const SMALLEST_SKIN = 512 // pixels a side
-const IRIS_SIZE = 512 // pixels a side
+const IRIS_SIZE = 256 // pixels a side
 const BROW_HAIRS = 69 // on each side

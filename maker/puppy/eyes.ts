@@ -41,7 +41,7 @@ interface EyePart {
 
 /** Her eyeballs and the lights in them. */
 export function eyePieces(): Piece[] {
-  const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(400), true) }
+  const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(256), true) }
   // Faint and soft: the catchlights lead, and sharp reflections of the room's lamps look like dust.
   const faint = (material: Material, document: Document) =>
     material.setExtension(

@@ -29,6 +29,8 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     look,
     mesh,
     normals: smoothNormals(mesh),
+    // White: with it they are drawn by the same program as the props, and a phone has one less to compile.
+    colours: new Float32Array(mesh.positions.length).fill(1),
     weights,
   })
   const { band, skin: under } = collar()

@@ -9,6 +9,7 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
+import { measured as fromLastVisit } from '../renderer/kept-measures'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
 
 /** What one bone moves of a mesh, in that bone's space; for a rigid mesh all of it, in its own. */
@@ -49,30 +50,65 @@ const corner = new Vector3()
 
 /** A mesh's boxes, measured again whenever its geometry changed. */
 export function boneBoxes(mesh: Mesh): Measured {
+  const known = measured.get(mesh)
+  const { geometry } = mesh
+  const isCurrent =
+    known?.geometry === geometry &&
+    known.positions === geometry.getAttribute('position') &&
+    known.version === versionOf(geometry)
+  return isCurrent ? known : note(mesh, isCarried(mesh) ? influencesOf(mesh, reachesOf(mesh)) : [boxOf(mesh)])
+}
+
+/**
+ * Measures the boxes of what shows of her ahead, or takes them from the visit before: her first picture is framed by them.
+ * To be called while she stands as she was loaded.
+ */
+export function boxShown(model: Object3D): void {
+  const meshes: SkinnedMesh[] = []
+  model.traverseVisible((node) => {
+    if (node instanceof SkinnedMesh && isCarried(node)) meshes.push(node)
+  })
+  const reaches = fromLastVisit(model, 'boxes', () => meshes.map(reachesOf))
+  for (const [i, mesh] of meshes.entries()) note(mesh, influencesOf(mesh, reaches[i]))
+}
+
+function note(mesh: Mesh, influences: Influence[]): Measured {
   const { geometry } = mesh
   const positions = geometry.getAttribute('position')
-  const { version } = positions instanceof InterleavedBufferAttribute ? positions.data : positions
-  const known = measured.get(mesh)
-  if (known?.geometry === geometry && known.positions === positions && known.version === version) return known
-  const fresh = { geometry, positions, version, influences: measureInfluences(mesh) }
+  const fresh = { geometry, positions, version: versionOf(geometry), influences }
   measured.set(mesh, fresh)
   return fresh
 }
 
-function measureInfluences(mesh: Mesh): Influence[] {
+function versionOf(geometry: BufferGeometry): number {
+  const positions = geometry.getAttribute('position')
+  return positions instanceof InterleavedBufferAttribute ? positions.data.version : positions.version
+}
+
+const isCarried = (mesh: Mesh): mesh is SkinnedMesh =>
+  mesh instanceof SkinnedMesh &&
+  mesh.geometry.hasAttribute('skinWeight') &&
+  mesh.geometry.hasAttribute('skinIndex')
+
+/** The one box of a rigid mesh. */
+function boxOf({ geometry }: Mesh): Influence {
+  const positions = geometry.getAttribute('position')
+  const all = new Box3()
+  for (let i = 0; i < positions.count; i++) all.expandByPoint(corner.fromBufferAttribute(positions, i))
+  return { bind: new Matrix4(), scale: Math.sqrt(3), all, core: all.clone() }
+}
+
+const bindOf = ({ skeleton, bindMatrix }: SkinnedMesh, bone: number): Matrix4 =>
+  skeleton.boneInverses[bone].clone().multiply(bindMatrix)
+
+/** For each bone of a mesh the corners of the two boxes of what it moves. */
+function reachesOf(mesh: SkinnedMesh): Float64Array<ArrayBuffer> {
   const positions = mesh.geometry.getAttribute('position')
-  const weights = mesh.geometry.getAttribute('skinWeight')
-  const indices = mesh.geometry.getAttribute('skinIndex')
-  const point = new Vector3()
-  if (!(mesh instanceof SkinnedMesh) || !weights || !indices) {
-    const all = new Box3()
-    for (let i = 0; i < positions.count; i++) all.expandByPoint(point.fromBufferAttribute(positions, i))
-    return [{ bind: new Matrix4(), scale: Math.sqrt(3), all, core: all.clone() }]
-  }
-  const { bones, boneInverses } = mesh.skeleton
+  const { length } = mesh.skeleton.bones
   const carried = skinNumbers(mesh.geometry)
-  const binds: (Matrix4 | undefined)[] = Array(bones.length)
-  const reaches = new Float64Array(bones.length * REACH.length)
+  const binds: (Matrix4 | undefined)[] = Array(length)
+  const reaches = new Float64Array(length * REACH.length)
+  for (let bone = 0; bone < length; bone++) reaches.set(REACH, bone * REACH.length)
   for (let i = 0; i < positions.count; i++) {
     const x = positions.getX(i)
     const y = positions.getY(i)
@@ -80,15 +116,10 @@ function measureInfluences(mesh: Mesh): Influence[] {
     for (let slot = 4 * i; slot < 4 * i + 4; slot++) {
       const weight = carried.weights[slot]
       const bone = carried.indices[slot]
-      if (!(weight > 0) || bone >= bones.length) continue
+      if (!(weight > 0) || bone >= length) continue
+      binds[bone] ??= bindOf(mesh, bone)
+      const e = binds[bone].elements
       const at = bone * REACH.length
-      let bind = binds[bone]
-      if (!bind) {
-        bind = boneInverses[bone].clone().multiply(mesh.bindMatrix)
-        binds[bone] = bind
-        reaches.set(REACH, at)
-      }
-      const e = bind.elements
       const bx = e[0] * x + e[4] * y + e[8] * z + e[12]
       const by = e[1] * x + e[5] * y + e[9] * z + e[13]
       const bz = e[2] * x + e[6] * y + e[10] * z + e[14]
@@ -96,12 +127,18 @@ function measureInfluences(mesh: Mesh): Influence[] {
       if (weight >= CORE) include(reaches, at + 6, bx, by, bz)
     }
   }
-  return binds.flatMap((bind, bone) => {
-    if (!bind) return []
-    const box = (at: number) =>
-      new Box3(new Vector3().fromArray(reaches, at), new Vector3().fromArray(reaches, at + 3))
+  return reaches
+}
+
+function influencesOf(mesh: SkinnedMesh, reaches: Float64Array): Influence[] {
+  const box = (at: number) =>
+    new Box3(new Vector3().fromArray(reaches, at), new Vector3().fromArray(reaches, at + 3))
+  return mesh.skeleton.bones.flatMap((_, bone) => {
     const at = bone * REACH.length
-    return { bone, bind, scale: lengthening(bind), all: box(at), core: box(at + 6) }
+    const all = box(at)
+    if (all.isEmpty()) return []
+    const bind = bindOf(mesh, bone)
+    return { bone, bind, scale: lengthening(bind), all, core: box(at + 6) }
   })
 }
 

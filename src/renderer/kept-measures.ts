@@ -6,6 +6,7 @@ type Plain =
   | boolean
   | string
   | Float32Array<ArrayBuffer>
+  | Float64Array<ArrayBuffer>
   | readonly Plain[]
   | { readonly [name: string]: Plain }
 

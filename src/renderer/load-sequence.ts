@@ -2,6 +2,7 @@ import { LoaderUtils, MathUtils, type Mesh } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+import { boxShown } from '../options/bone-boxes'
 import type { CharacterLibrary } from '../options/character-library'
 import { readLibrary } from '../options/read-library'
 import { traitsOf } from '../options/traits'
@@ -106,6 +107,7 @@ async function build(
   rememberFront(avatar)
   avatar.floorShade = FloorShade.of(avatar)
   avatar.captureCrown()
+  boxShown(avatar.model!)
   await pictures.finish(avatar)
 }
 
