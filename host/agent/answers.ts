@@ -2,7 +2,7 @@ import { type Language, langOf, worded } from '../../src/body/sentence'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { answersOf, type Line } from '../mind/read-examples'
 import type { Situation } from './agent'
-import { dancesOf, feelingAt, ideasFor, pick } from './choose'
+import { dancesOf, feelingAt, GLAD, ideasFor, pick } from './choose'
 import { MIXED } from './hear'
 import { sumIn, timeIn } from './work-out'
 
@@ -61,8 +61,6 @@ export async function answer(topic: string, line: string, situation: Situation):
     offers: offered.map(({ id }) => id),
   }
 }
-
-const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
 
 /** One of her answers that she hasn't `told` lately. What is only told is met with what a listener would feel. */
 async function linesFor(topic: string, line: string, told: string): Promise<Line> {

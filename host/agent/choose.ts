@@ -13,6 +13,9 @@ import { grouped } from '../mind/wants'
 const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
 const SORROWS: ReadonlySet<string> = new Set(['concern', 'sad', 'angry', 'shock'])
 const SURE = 0.5
+/** A laugh at what hurts is worse than none at a joke. */
+const VERY_SURE = 0.8
+export const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
 
@@ -90,7 +93,7 @@ export async function faceFor(line: string, last?: unknown): Promise<unknown> {
 export async function feelingAt(line: string): Promise<string> {
   const chances = await chancesOf(line, 'listening')
   const [face, chance] = likeliest(chances)
-  if (chance > SURE) return face
+  if (chance > (GLAD.test(face) ? VERY_SURE : SURE)) return face
   // Whichever sorrow it is.
   const sorrow = [...chances].filter(([one]) => SORROWS.has(one)).reduce((sum, [, share]) => sum + share, 0)
   return sorrow > SURE ? 'concern' : ''
