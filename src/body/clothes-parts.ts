@@ -12,7 +12,7 @@ const PARTS = {
   piece: [PIECE, ZH_PIECE],
   detail: [DETAIL, `耳环|首饰|${ZH_MADE_UP}|头发|[红金黑棕]发|发色`],
   cut: [
-    '(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
+    'not so (?:high|low|short|long|tight)|(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
     '[更再]?[长短紧松](?:一?[点些])',
   ],
   /** Small things that nobody's wardrobe has. */
@@ -28,11 +28,11 @@ const PARTS = {
     '[那这][个件条双套]?|衣服',
   ],
   no: [
-    'no|without|off with|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck|take off|skip',
+    'no|without|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck|take off|skip',
     '去掉',
   ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
-  not: ["not|don't|dont|do not|doesn't|isn't|aren't|never|(?:anything|everything) but|except", '不要?|别'],
+  not: ["not|don'?t|do not|doesn'?t|isn'?t|aren'?t|never|(?:anything|everything) but|except", '不要?|别'],
   bad: [
     'hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird',
     '难看|丑|讨厌|不(?:太|怎么|够)?(?:好看|适合|喜欢|漂亮)',
@@ -48,7 +48,7 @@ const PARTS = {
   ],
   all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],
   keep: ['keep|leave', '保持|留着'],
-  change: ['change|swap|switch|replace', '换'],
+  change: ['change|swap|switch|trade|replace', '换'],
   into: ['to|for|into', '成|回|上'],
   other: ['another|others?|different|new|else', '别的|另外?一?|其他|再换'],
   // "The other shoes" are another pair.
@@ -70,7 +70,7 @@ const PARTS = {
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      '|slip|kick|pull|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
+      '|slip|kick|pull|lol|(?:ha)+h?|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',

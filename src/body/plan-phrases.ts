@@ -194,7 +194,7 @@ export const TO_COLOUR = phrases(
 )
 
 /** "Cover up a bit", "not so sexy". To cover up a mistake is something else. */
-const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|cover your (?:shoulders|arms|legs|chest)|(?:less|not so) (?:revealing|skimpy|sexy)`
+const MODEST = `cover (?:yourself|up)(?: (?:up|more|a bit|a little))*${ENDS}|cover up(?=,)|cover your (?:shoulders|arms|legs|chest)|(?:less|not so) (?:revealing|skimpy|sexy)`
 const ZH_MODEST = '太(?:暴?露|性感)'
 
 const BARER = 'show (?:some|more|a bit of) skin'
@@ -289,7 +289,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'softer',
     phrases(
-      `softer|calmer|(?:less |${TOO})(?:bright|loud|colou?rful|bold)|(?<=^(?:(?:hmm+|oh|ok|okay|no|that's|a bit),? )*)too much(?=[ .!]*$)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
+      `softer|calmer|(?:less |${TOO})(?:bright|loud|colou?rful|bold)|(?<=^(?:(?:hmm+|oh|ok|okay|no|that's|a bit),? )*)(?:too|a bit) much(?=(?: lol| haha)?[ .!]*$)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
       `(?:柔和|素|淡)${A_BIT}`,
     ),
   ],

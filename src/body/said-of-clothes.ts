@@ -150,8 +150,7 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
     if (LINKS.includes(word.part) || corrects)
       phrases.push({ link: corrects ? 'stop' : word.part, words: [] })
     // "Jeans, not a dress" needs no comma, but "the dress isn't nice" is of one piece.
-    else if (isNew && word.text !== "isn't" && word.text !== "doesn't")
-      phrases.push({ link: 'stop', words: [word] })
+    else if (isNew && !/^(?:isn|doesn)'?t$/.test(word.text)) phrases.push({ link: 'stop', words: [word] })
     else last.words.push(word)
   }
   return phrases.filter((phrase) => phrase.words.length > 0).reduce(withColour, [])
@@ -196,6 +195,8 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
     return has('wish') ? 'off' : 'disliked'
   }
   if (has('bad', 'too')) return 'disliked'
+  // "Less pink", and not "less lipstick".
+  if (!has('detail') && phrase.words.some(({ text }) => text === 'less')) return 'disliked'
   // "Nicer shoes" are others, "the shoes are nicer" are the same.
   const isNicer = phrase.words.some(
     ({ part }, i) => part === 'better' && phrase.words[i + 1]?.part === 'piece',
@@ -241,7 +242,7 @@ export const isWeather = (tags: ReadonlySet<string>): boolean =>
 
 /** "Swap the shoes, those look uncomfortable", "it's warm in here". */
 const REASON =
-  /^(?:those|these|they) look |^(?:(?:because|since) )?(?:it'?s|i'?m) .*\b(?:warm|hot|boiling|stuffy|cold|chilly|freezing|late|bedtime)\b/i
+  /^(?:those|these|they) look |^(?:(?:because|since|ok|okay|but|now) )*(?:it'?s|i'?m|you(?:'?re| look| must be)) .*\b(?:warm|hot|boiling|stuffy|cold|chilly|freezing|late|bedtime)\b/i
 
 /** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
 export function askedOfClothes(text: string): SaidOfClothes | null {

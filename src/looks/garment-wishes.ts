@@ -80,7 +80,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sweater',
     say: 'a sweater or hoodie',
-    en: '(?:sweater|sweatshirt|hoodie|jumper)s?',
+    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan)s?',
     zh: '毛衣|卫衣',
     label: /sweater|sweatshirt|hoodie|jumper/i,
     near: ['top'],
@@ -99,7 +99,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'heels',
     say: 'heels',
-    en: '(?:high )?heels|stilettos?',
+    en: '(?:high )?heels?|stilettos?',
     zh: '高跟鞋',
     label: /\bheels?\b/i,
   },
@@ -110,7 +110,7 @@ const CALLED: readonly Called[] = [
     zh: '运动鞋|球鞋',
     label: /sneaker/i,
   },
-  { kind: 'sandals', say: 'sandals', en: 'sandals?', zh: '凉鞋', label: /sandal/i },
+  { kind: 'sandals', say: 'sandals', en: 'sandals?|strappy ones', zh: '凉鞋', label: /sandal/i },
   {
     kind: 'flats',
     say: 'flats',

@@ -40,7 +40,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
   casual:
