@@ -112,8 +112,13 @@ const OCCASION = new RegExp(
   'i',
 )
 
+/** "Dress warmly", "it's snowing outside, dress up warm". */
+const DRESS_SO =
+  /(?:^|[,;.!] )(?:so |now |please |ok(?:ay)?,? )*(?:get dressed|dress)(?: up)? (?:warm|smart|nice|formal|casual|light)(?:ly)?\b/i
+
 const LOOK = [
   DRESSING,
+  DRESS_SO,
   ZH_DRESSING,
   NEW_LOOK,
   MAKEUP,

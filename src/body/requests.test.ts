@@ -357,3 +357,11 @@ it('reads a long mumble in one go', () => {
   ]
   for (const rule of rules) for (const mumble of mumbles) expect(() => rule(mumble)).not.toThrow()
 })
+
+it.each([
+  ['it is snowing outside, dress warmly', 'look'],
+  ['dress up warm', 'look'],
+  ['my mum always told me to dress warmly', undefined],
+])('takes "%s" for a wish for clothes where it is one', (line, kind) => {
+  expect(rulesPlan(line, NOW)?.kind).toBe(kind)
+})
