@@ -24,7 +24,7 @@ const PARTS = {
   shade: [SHADE, '[深浅]色'],
   hue: ['colou?rs?|shades?|tones?', '颜色'],
   it: [
-    'it|this|that|these|those|them|ones?|look|outfit|clothes|rest|my (?:thing|style|taste)',
+    'it|this|that|these|those|them|ones?|pair|look|outfit|clothes|rest|my (?:thing|style|taste)',
     '[那这][个件条双套]?|衣服',
   ],
   no: [

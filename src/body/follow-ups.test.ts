@@ -126,6 +126,8 @@ describe('after she has put on a red dress', () => {
     await say('and heels')
     await say('in black')
     expect(wears()).toMatch(/^red v-neck dress, black high-heel sandals/)
+    await say('the white pair')
+    expect(wears()).toMatch(/^red v-neck dress, white high-heel sandals/)
   })
 
   it('hears "yes" to her question whether to save it, but not to whatever is asked later', async () => {
