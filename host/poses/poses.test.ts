@@ -282,3 +282,26 @@ it('leaves clothes, moves and talk to others', async () => {
   const asked = await Promise.all(lines.map((line) => askedOfPose(line, { stands: true })))
   expect(asked.filter(({ isPose, changes }) => isPose || changes)).toEqual([])
 })
+
+it.each([
+  // Its parts are known wherever they begin and end, and whatever else the words are.
+  ['stretch your right arm as high as you can and look up at it', ({ head }) => head!.nod! < -25],
+  ['stand like a boxer with your guard up', ({ name }) => name === 'Boxer'],
+  ['do a ballet plié', ({ name }) => name === 'Plié'],
+  ['point up with your left hand and look where you’re pointing', ({ head }) => head!.turn! > 10],
+  ['squat and touch the floor with your fingertips', ({ contacts }) => contacts![0].part === 'left_finger'],
+] satisfies [string, (pose: Awaited<ReturnType<typeof writes>>) => boolean][])(
+  'hears all of "%s"',
+  async (words, isHeard) => {
+    expect(isHeard(await writes(words))).toBe(true)
+  },
+)
+
+it('forgets what she bent or looked for once that is over', async () => {
+  const bent = await writes('touch your toes')
+  const up = await writes('stand up', { current: bent })
+  expect([up.body?.lean, up.contacts]).toEqual([0, []])
+  const gazing = await writes('raise your right hand and look up at it')
+  const { head } = await writes('drop your arm', { current: gazing })
+  expect([head?.turn ?? 0, head?.nod ?? 0]).toEqual([0, 0])
+})
