@@ -195,6 +195,7 @@ it('takes a yes for an answer to what her page asked', async () => {
 it.each([
   ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
   ['kneel down and touch your nose', 'body-pose', /one pose at a time/],
+  ['wave and then curtsy', 'wave + formal-bow', /only know how to bow/],
   ['how are you today? now turn around', 'turn-around', /well|fine/],
   ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],
   ["blow a kiss and say hello to my aunt, she's called Vera", 'blow-kiss', /^Hello Vera!$/],

@@ -102,12 +102,15 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
 function doing(deeds: readonly ToolCall[], line: string, besides: string): Thought {
   const lang = langOf(line)
   const [{ says, tool }] = deeds
+  const isQuiet = deeds.some(({ tells }) => tells)
+  // "Put a dress on and curtsy": that it's only a bow is said as well.
+  const others = deeds.slice(isQuiet ? 0 : 1).flatMap((deed) => (deed.says ? worded(lang, ...deed.says) : []))
   return {
     ...NOTHING,
-    say: deeds.some(({ tells }) => tells) ? '' : worded(lang, ...(says ?? wordsFor(tool))),
-    announces: says ? worded(lang, ...says) : announce(line),
+    say: isQuiet ? '' : worded(lang, ...(says ?? wordsFor(tool))),
+    announces: says && !isQuiet ? worded(lang, ...says) : announce(line),
     deeds,
-    besides,
+    besides: [...others, besides].filter(Boolean).join(' '),
   }
 }
 
