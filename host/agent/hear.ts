@@ -87,7 +87,12 @@ export async function hear(line: string): Promise<readonly Part[]> {
     const all = (await Promise.all(next)).flat()
     ways.push(all.reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
-  return joined(ways.at(-1)!.parts, line)
+  const { parts } = ways.at(-1)!
+  if (!parts.every(isTold)) return joined(parts, line)
+  // "I got the results back. It's cancer" is no good news, whatever most of it sounds like.
+  const clauses = await Promise.all(line.split(MARKS).filter(Boolean).map(judge))
+  const grave = clauses.find(([{ want, topic }]) => want === 'talk' && /^(?:grief|crisis)\b/.test(topic))
+  return grave && !SORROW.test(whole.topic) ? [{ ...grave[0], line }] : parts
 }
 
 /** What only tells more of a wish before it: "put on the black one, the one for going out", "lie down and chill". */
@@ -156,7 +161,7 @@ function toolOf(want: string): Tool | 'talk' {
 const CLEAR = 0.18
 /** Somebody in sorrow is taken for it sooner than others for what they tell. */
 const GRAVE = 1.5
-const SAD = 0.25
+const SAD = 0.35
 const MAYBE_SAD = 0.1
 /** Something told of which it isn't clear that it is no sorrow: it is not to be met with a laugh. */
 export const MIXED = 'news mixed'
