@@ -289,6 +289,10 @@ it.each([
   ['stand like a boxer with your guard up', ({ name }) => name === 'Boxer'],
   ['do a ballet plié', ({ name }) => name === 'Plié'],
   ['point up with your left hand and look where you’re pointing', ({ head }) => head!.turn! > 10],
+  [
+    'right hand flat against an invisible wall, left hand on your chest',
+    ({ reply }) => reply.includes('“right hand flat”'),
+  ],
   ['squat and touch the floor with your fingertips', ({ contacts }) => contacts![0].part === 'left_finger'],
 ] satisfies [string, (pose: Awaited<ReturnType<typeof writes>>) => boolean][])(
   'hears all of "%s"',
