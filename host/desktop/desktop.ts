@@ -75,8 +75,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const field = tell.querySelector('input')!
     const line = spelledOut(field.value)
     field.value = ''
-    const move = async (whole = line) => {
-      const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line))
+    const move = async (whole = line, isOfClothes = false) => {
+      const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line, isOfClothes))
       if (dressed) return dressed
       const action = moveIn(line)
       const pose = !action || SITS.test(action) ? await take(line, 'strike') : null
@@ -100,7 +100,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       // Turned round she keeps her pose; any other move ends it.
       if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
       if (asked.isPose) return (await take(asked.line, 'write', asked.about)) ?? wardrobe.message
-      if (!changes) return move(asked.line)
+      if (!changes) return move(asked.line, asked.isOfClothes)
       const answer = posing.change(changes, asked.about)
       wardrobe.leavePose()
       return answer

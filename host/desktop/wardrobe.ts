@@ -219,14 +219,17 @@ export class Wardrobe implements PanelHost {
     return back?.text ?? null
   }
 
-  /** Changes her clothes as a line asks, and says so. Null for a line about anything else. */
-  async dress(line: string): Promise<string | null> {
+  /**
+   * Changes her clothes as a line asks, and says so. Null for a line about anything else.
+   * @param isOfClothes It is known to be about them, as "a floral blouse for a picnic" is.
+   */
+  async dress(line: string, isOfClothes = false): Promise<string | null> {
     // What the panel suggests can be typed as well.
     const prompt = LOOK_SUGGESTIONS.find((look) => look.toLowerCase() === normalizeRequest(line))
     if (prompt && this.looks()) return (await this.body({ prompt })).text
-    const plan = this.looks() && this.planOf(line)
-    if (!plan) return null
-    if (!OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
+    if (!this.looks()) return null
+    const plan = this.planOf(line) ?? (isOfClothes ? { kind: 'look' as const, prompt: line } : null)
+    if (!plan || !OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
     return (await this.stylist.run(plan, { via: 'typed' }))?.text ?? null
   }
 

@@ -1,5 +1,7 @@
 import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-studio'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
+import { likeliest } from '../mind/mind'
+import { wantsIn } from '../mind/wants'
 import { changesMeant, namesPart, type PoseChange } from './change'
 import { armIn } from './fit-part'
 import { inFull } from './follow-on'
@@ -96,6 +98,8 @@ export interface AskedOfPose {
   readonly changes?: readonly PoseChange[]
   /** What "a bit more" is about from now on. */
   readonly about: string
+  /** It is for her clothes, though it may only name them. */
+  readonly isOfClothes?: boolean
 }
 
 /** @param last What she was told before. */
@@ -111,6 +115,7 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
     isPose,
     changes: isTold ? undefined : changes,
     about: last && !namesPart(whole) ? last : whole,
+    isOfClothes: !changes && /^(?:look|restyle)$/.test(likeliest(await wantsIn(whole))[0]),
   }
 }
 
