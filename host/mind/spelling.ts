@@ -18,28 +18,33 @@ const COMMON: ReadonlySet<string> = new Set(
 
 const WORD = /(?<![\p{L}'])\p{Script=Latin}{3,}(?![\p{L}'])/gu
 
+/** A word that people tell her so often is none of their slips: "plait". */
+const OFTEN = 3
+
 let taught: ReadonlyMap<string, number> | undefined
+let told: ReadonlyMap<string, number> | undefined
 
 /** A line without its slips of spelling: a word that nobody knows is the nearest of those that people say to her. */
 export async function spelledRight(line: string): Promise<string> {
-  taught ??= wordsTaught()
-  const words = taught
+  taught ??= wordsIn('wants')
+  told ??= wordsIn('talk')
+  const [words, others] = [taught, told]
   const strange = (line.match(WORD) ?? []).filter((word) => {
     const typed = word.toLowerCase()
-    return !words.has(typed) && !COMMON.has(typed)
+    return !words.has(typed) && !COMMON.has(typed) && (others.get(typed) ?? 0) < OFTEN
   })
   const known = await areKnown(strange)
   const slips = new Set(strange.filter((_, i) => !known[i]))
   return line.replace(WORD, (word) => (slips.has(word) && nearest(word.toLowerCase(), words)) || word)
 }
 
-/** How often each word stands in what people ask of her. */
-function wordsTaught(): ReadonlyMap<string, number> {
+/** How often each word stands in what people ask of her, or tell her. */
+function wordsIn(file: 'wants' | 'talk'): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
-  for (const [want, said] of Object.entries(examplesOf('wants'))) {
-    const isOrder = !want.startsWith('chat')
+  for (const [want, said] of Object.entries(examplesOf(file))) {
+    const counted = file === 'talk' || !want.startsWith('chat')
     for (const [word] of said.join(' ').matchAll(/[a-z]{2,}/g))
-      counts.set(word, (counts.get(word) ?? 0) + Number(isOrder))
+      counts.set(word, (counts.get(word) ?? 0) + Number(counted))
   }
   return counts
 }
