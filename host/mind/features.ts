@@ -1,4 +1,5 @@
 import { isChinese } from '../../src/companion/normalize-request'
+import { simplified } from './simplified'
 
 /** What tells of a sentence's wording: each trait with how much it counts. */
 export type Features = ReadonlyMap<string, number>
@@ -7,9 +8,9 @@ export type Features = ReadonlyMap<string, number>
 const PARTS = [3, 4, 5] // letters
 const PART = 0.3
 
-/** Lower case, without marks and smileys. */
+/** Lower case, in simplified characters, without marks and smileys. */
 export const bare = (sentence: string): string =>
-  sentence
+  simplified(sentence)
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[‘’]/g, "'")

@@ -28,7 +28,7 @@ const PARTS = {
     '[那这][个件条双套]?|衣服',
   ],
   no: [
-    'no|without|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck|take off|skip',
+    'no(?! the\\b)|without|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
     '去掉',
   ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
@@ -70,7 +70,7 @@ const PARTS = {
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      '|slip|kick|pull|lol|(?:ha)+h?|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
+      '|no(?= the\\b)|slip|kick|pull|lol|(?:ha)+h?|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',
