@@ -17,6 +17,9 @@ interface ModelDocument {
     readonly extensions?: { readonly EXT_meshopt_compression?: { readonly buffer: number } }
   }[]
   readonly buffers?: readonly { readonly uri?: string; readonly extras?: { avatarLateShapes?: boolean } }[]
+  readonly meshes?: readonly {
+    readonly primitives: readonly { readonly targets?: readonly Readonly<Record<string, number>>[] }[]
+  }[]
 }
 
 /** What the loader's type leaves out. */
@@ -43,13 +46,17 @@ export class LateShapes {
 
   /** For a loader that hasn't read anything yet. */
   constructor(private readonly parser: GLTFParser) {
-    const { accessors = [], bufferViews = [], buffers = [] } = parser.json as ModelDocument
+    const { accessors = [], bufferViews = [], buffers = [], meshes = [] } = parser.json as ModelDocument
     this.file = buffers.findIndex(({ extras }) => extras?.avatarLateShapes)
     const liesThere = (view = -1) => {
       const { buffer, extensions } = bufferViews[view] ?? {}
       return buffer !== undefined && (extensions?.EXT_meshopt_compression?.buffer ?? buffer) === this.file
     }
-    this.waiting = new Set(accessors.flatMap(({ bufferView }, i) => (liesThere(bufferView) ? i : [])))
+    const shapes = meshes.flatMap(({ primitives }) =>
+      primitives.flatMap(({ targets = [] }) => targets.flatMap((target) => Object.values(target))),
+    )
+    // Other tools write the model anew with all of it in one file, and its body can't wait.
+    this.waiting = new Set(shapes.filter((index) => liesThere(accessors[index].bufferView)))
     const loader = parser as unknown as LoaderInternals
     this.read = loader.loadAccessor.bind(parser)
     const zeros = new Map<number, Float32Array>()
