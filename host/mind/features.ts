@@ -1,5 +1,5 @@
 import { isChinese } from '../../src/companion/normalize-request'
-import { simplified } from './simplified'
+import { simplified } from '../../src/companion/simplified'
 
 /** What tells of a sentence's wording: each trait with how much it counts. */
 export type Features = ReadonlyMap<string, number>

@@ -1,4 +1,5 @@
 import { isChinese } from '../companion/normalize-request'
+import { simplified } from '../companion/simplified'
 
 export type Language = 'en' | 'zh'
 
@@ -25,11 +26,15 @@ const PROPOSAL = new RegExp(
 )
 
 /**
- * What was said, as every rule reads it: on one line, with typewriter apostrophes, since phones type curly ones.
+ * What was said, as every rule reads it: on one line, in simplified characters, and with typewriter apostrophes, since
+ * phones type curly ones.
  * All other marks stay, because the user may read the words again. Empty when there is too much to be a request.
  */
 export function sentenceOf(text: string | null | undefined): string {
-  const sentence = (text ?? '').replace(/[‘’]/g, "'").replace(/\s+/g, ' ').trim()
+  const sentence = simplified(text ?? '')
+    .replace(/[‘’]/g, "'")
+    .replace(/\s+/g, ' ')
+    .trim()
   return sentence.length > LONGEST ? '' : sentence.replace(OPENING_PRAISE, '').replace(PROPOSAL, '')
 }
 

@@ -1,4 +1,5 @@
 import { isChinese } from '../companion/normalize-request'
+import { simplified } from '../companion/simplified'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import { MADE_UP, promptTags, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
@@ -75,7 +76,8 @@ export class SpokenOf {
 
   constructor(private readonly now: () => number) {}
 
-  hear(line: string): void {
+  hear(heard: string): void {
+    const line = simplified(heard)
     if (line !== this.newest) this.before = this.newest
     if (line !== this.newest && !goesOn(line)) this.lines++
     this.newest = line
@@ -90,7 +92,8 @@ export class SpokenOf {
   }
 
   /** A line with what it means in the place of "them" or "it", where they are to change. */
-  named(line: string): string {
+  named(said: string): string {
+    const line = simplified(said)
     const { thing, at, lines, before, colour } = this
     const { worn, piece = worn } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`

@@ -5,6 +5,7 @@ import { type Control, controlOf } from '../body/result-lines'
 import { langOf, sentenceOf, worded } from '../body/sentence'
 import { isCertain } from '../body/sentence-reader'
 import { asksWhatSheWears } from '../body/small-talk'
+import { simplified } from '../companion/simplified'
 import { describeSelection } from '../looks/look-measure'
 import { messageOf } from './bridge'
 import { motionOf, playAsked } from './hand-off'
@@ -40,7 +41,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (!kinds) throw new Error('Unknown avatar body action')
   const turn = `agent-${uuid()}`
   route.expect(turn)
-  const words = prompt.slice(0, PROMPT).trim()
+  const words = simplified(prompt.slice(0, PROMPT).trim())
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
   if (action === 'look' && asksWhatSheWears(sentenceOf(words)))
