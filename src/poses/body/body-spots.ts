@@ -34,7 +34,7 @@ const MIDDLE: ReadonlyMap<string, Entry> = new Map([
   ['lowerBack', { on: 'pelvis', t: 0.5, way: [-1, 0.3, 0] }],
   ['back', { on: 'chest', t: 0.5, way: [-1, 0, 0] }],
   ['chin', { on: 'head', t: 0, way: [1, -2, 0] }],
-  ['mouth', { on: 'head', t: 0.2, way: [1, 0, 0] }],
+  ['mouth', { on: 'head', t: 0, way: [1, -0.6, 0] }],
   ['nose', { on: 'head', t: 0, way: [1, -0.13, 0] }],
   ['face', { on: 'head', t: 0.45, way: [1, 0, 0] }],
   ['forehead', { on: 'head', t: 0.85, way: [1, 0.25, 0] }],
