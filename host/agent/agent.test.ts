@@ -173,10 +173,30 @@ it.each([
   // She is to look like that in the next photo.
   [['take a photo', 'another one, but lying down'], 'body-pose + photo'],
   [['sit on the floor', 'stay like that and wink'], 'playful'],
+  [['blow us a kiss', 'a huge one lol'], 'blow-kiss'],
+  [['pretend you are a werewolf', 'fiercer'], 'silly'],
+  [['wave to the bus', 'and its driver too'], 'wave'],
   [['would you like to dance?', 'yes'], 'joyful-sway'],
 ])('takes the last of %j for what came before it', async (lines, did) =>
   expect((await then(lines, DANCES)).did).toBe(did),
 )
+
+it.each([
+  ['gold nails please', 'hmm, silver then', /nails/],
+  ['could I see the puppy?', 'get him to roll over', /the name at the top/],
+  ['sing something for us', 'just one verse', /know how/],
+])('says again what she can’t do: %s, %s', async (wish, line, answer) => {
+  const { say, did } = await then([wish, line])
+  expect(did).toBe('')
+  expect(say).toMatch(answer)
+})
+
+it('asks her page for both when the second line changes a wish that she couldn’t meet', async () => {
+  const wish = await hears('put on a cardigan')
+  const refused = { ...wish, deeds: wish.deeds.map((deed) => ({ ...deed, isRefused: true as const })) }
+  const { deeds } = await hears('a grey one', MENU, [refused])
+  expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'put on a cardigan, a grey one' }])
+})
 
 it('does the second of the moves that she has proposed, and tells another joke', async () => {
   const { offers } = await then(['what tricks do you know?'])
@@ -195,6 +215,10 @@ it('takes a yes for an answer to what her page asked', async () => {
 it.each([
   ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
   ['kneel down and touch your nose', 'body-pose', /one pose at a time/],
+  ['arms crossed and look to the right', 'body-pose', /one pose at a time/],
+  ['lift your arms and give me a smile', 'body-pose + smile', /^$/],
+  ['wish me a safe trip and wave', 'wave', /\w/],
+  ['wave at my mum and dad', 'wave', /^$/],
   ['wave and then curtsy', 'wave + formal-bow', /only know how to bow/],
   ['how are you today? now turn around', 'turn-around', /well|fine/],
   ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],

@@ -55,9 +55,11 @@ export async function think(typed: string, situation: Situation): Promise<Though
     return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
   }
   const line = await spelledRight(said)
-  const parts = await withOnePose(await hear(line), line)
+  const parts = await withOnePose(await hear(line, isWish(situation.thoughts.at(-1))), line)
   return (await answerToHer(parts, line, situation)) ?? carryOut(withReason(parts, line), line, situation)
 }
+
+const isWish = ({ deeds, topic }: Thought = NOTHING): boolean => deeds.length > 0 || topic !== ''
 
 /** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
 async function answerToHer(
@@ -118,14 +120,16 @@ function doing(deeds: readonly ToolCall[], line: string, besides: string): Thoug
 async function withOnePose(parts: readonly Part[], line: string): Promise<readonly Part[]> {
   const poses = parts.filter(({ want }) => want === 'pose')
   if (poses.length < 2 || THEN.test(line)) return parts
-  const [whole, ...each] = await Promise.all([line, ...poses.map((part) => part.line)].map(libraryPose))
-  const held = Math.max(0, whole ? each.lastIndexOf(whole) : each.findIndex(Boolean))
+  const words = poses.map((part) => part.line)
+  const [whole, ...each] = await Promise.all([line, ...words].map(libraryPose))
+  const held = whole ? each.lastIndexOf(whole) : each.findIndex(Boolean)
+  const one = { ...poses[Math.max(0, held)], ...(held < 0 && { line: words.join(', ') }) }
   return parts.flatMap((part) => {
     const i = poses.indexOf(part)
-    if (i < 0 || i === held) return part
-    return each[i] === each[held] || (whole === each[held] && i < held)
-      ? []
-      : { ...part, want: 'talk', topic: 'unable both' }
+    if (i < 0) return part
+    if (i === Math.max(0, held)) return one
+    const isPartOfIt = held < 0 || each[i] === each[held] || (whole && i < held)
+    return isPartOfIt ? [] : { ...part, want: 'talk', topic: 'unable both' }
   })
 }
 
@@ -148,14 +152,14 @@ function reasonAgainst({ want, line }: Part, situation: Situation): string {
   if (want === 'drop') return 'empty'
   // On a phone she stays in her view.
   if (want === 'aside') return want
+  if (isRefused({ want, line }, situation)) return lastWish(situation)!.topic
   if (/^(?:look|restyle|pick|keep)$/.test(want)) return 'furry'
-  if (isRefused(line, situation)) return lastWish(situation)!.topic
   // "Another one", after a joke.
   return LEANING.test(want) ? (lastWish(situation)?.topic ?? 'first') : 'unable'
 }
 
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
-const REMARKS = /^(?:$|(?:news|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny|luck)\b)/
+const REMARKS = /^(?:$|(?:news|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny)\b)/
 const waits = ({ topic }: Pick<Part, 'topic'>): boolean => !REMARKS.test(topic)
 
 /** Her answers to several questions: "glasses off and hair up" are two things that she can't do. */

@@ -82,11 +82,15 @@ export async function poseFor(line: string, { poses }: MenuCatalogue): Promise<M
   return meantOf(poses, await chancesOf(line, 'poses', own), presetKey)
 }
 
-/** The face that a line asks for; the last one for "more!". */
-export async function faceFor(line: string, last?: unknown): Promise<unknown> {
+/** The face that a line asks for, with what she says where it is only the nearest; the last one for "more!". */
+export async function faceFor(
+  line: string,
+  last?: string,
+): Promise<{ readonly face: string; readonly says?: Line }> {
   const faces = Object.entries(EXPRESSIONS).map(([id, { when }]) => ({ id, label: when }))
   const [face, chance] = likeliest(await chancesOf(line, 'faces', faces))
-  return last && chance < SURE ? last : face
+  if (last && chance < SURE) return { face: last }
+  return { face: face.split(' ')[0], says: answersOf('faces')[face]?.[0] }
 }
 
 /** What she feels at what she is told, by the name of its face; empty where she can't tell. */

@@ -16,6 +16,8 @@ export interface ToolCall {
   readonly tells?: true
   /** What she says to it, where the words for its kind don't fit. */
   readonly says?: Line
+  /** Her page has answered that she can't. */
+  readonly isRefused?: true
 }
 
 type Wish = Pick<Part, 'line'> & { readonly want: Tool }
@@ -24,7 +26,7 @@ type Wish = Pick<Part, 'line'> & { readonly want: Tool }
 export async function deedsOf(wish: Wish, situation: Situation): Promise<readonly ToolCall[]> {
   const { want, line } = wish
   const { menu } = situation
-  if (!menu || isRefused(line, situation)) return []
+  if (!menu || isRefused(wish, situation)) return []
   const { studio, current, textures } = menu
   const last = lastWish(situation)?.deeds ?? []
   switch (want) {
@@ -49,7 +51,7 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
         : deedsOf({ want: 'motion', line }, situation)
     }
     case 'face':
-      return [{ tool: want, member: 'express', args: [await faceFor(line), 1] }]
+      return [await express(line)]
     case 'motion': {
       const found = await clipFor(line, menu, last.map(nameOf))
       if (found) return [{ ...move(found.clip.id), says: found.says }]
@@ -82,10 +84,14 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
   }
 }
 
-/** "Let it down again", of the hair that she can't put up. */
-export const isRefused = (line: string, situation: Situation): boolean =>
-  /\b(?:it|them) (?:up|down|off|on|back|again|out|loose)\b/i.test(line) &&
-  lastWish(situation)?.topic.startsWith('unable') === true
+/** Whether a line only has more to say of what she couldn't do: "let it down again", "no, blue", "make him sit". */
+export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation: Situation): boolean {
+  const { deeds, topic } = lastWish(situation) ?? { deeds: [], topic: '' }
+  if (deeds.length > 0) return false
+  if (topic === 'who') return /\b(?:him|her|he|she|it)\b|[他她它]/i.test(line)
+  const isOfIt = /\b(?:it|them) (?:up|down|off|on|back|again|out|loose)\b/i.test(line)
+  return want === 'restyle' ? /^unable (?:nails|worn)/.test(topic) : isOfIt && topic.startsWith('unable')
+}
 
 const BACK = /\b(?:back|normal|undo)\b|回|恢复/i
 
@@ -106,6 +112,13 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
   const wish = lastWish(situation)
   const deeds = wish?.deeds ?? []
   const last = deeds.at(-1)
+  // "Purple", of a hoodie that she hasn't got. Her hair can be any colour that it comes in.
+  if (
+    last?.isRefused &&
+    (last.tool === 'look') === (want === 'restyle') &&
+    !/hair|发/.test(`${nameOf(last)}`)
+  )
+    return [inWords(last.tool, Object(last.args[0]).action, `${nameOf(last)}, ${line}`)]
   // "More dramatic" is about her clothes, unless she has just acted something.
   const isClothes = want === 'restyle' && (namesClothes(line) || !last || !POSED.has(last.tool))
   if (isClothes) return inClothes('look', line, menu)
@@ -120,10 +133,10 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
   const isOther = want === 'other' || want === 'earlier'
   if (last.tool === 'photo') {
     // "With your tongue out": she is to look like that in the next one.
-    const poses = isOther
-      ? []
-      : await deedsOf({ want: (await libraryPose(line)) ? 'pose' : 'face', line }, situation)
-    return [...poses, last]
+    if (isOther) return [last]
+    if (await libraryPose(line)) return [...(await deedsOf({ want: 'pose', line }, situation)), last]
+    const face = await express(line, 'none')
+    return face.args[0] === 'none' ? [last] : [face, last]
   }
   // She acts as well as she can.
   if (last.tool === 'act' && !isOther) return [last]
@@ -138,7 +151,7 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
     // "Undo that", of the only face that she has made: she lets it go.
     return before ? [before] : deedsOf({ want: 'rest', line }, situation)
   }
-  if (last.tool === 'face') return [{ ...last, args: [await faceFor(line, last.args[0]), 1] }]
+  if (last.tool === 'face') return [await express(line, `${last.args[0]}`)]
   if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
   return [last.tool === 'motion' && !isOther ? { ...last, says: wordsFor('change') } : last]
 }
@@ -147,6 +160,11 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
 export const nameOf = ({ args: [asked] }: ToolCall): unknown => {
   const { id, walk, action, prompt } = Object(asked) as AvatarCommand
   return prompt ?? id ?? walk ?? action ?? asked
+}
+
+async function express(line: string, last?: string): Promise<ToolCall> {
+  const { face, says } = await faceFor(line, last)
+  return { tool: 'face', member: 'express', args: [face, 1], says }
 }
 
 const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({

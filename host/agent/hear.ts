@@ -51,12 +51,15 @@ const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w
 /** "I just smile and nod" is about others than her. */
 const OF_OTHERS =
   /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
+/** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
+const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 const MARKS = /[,;.!?，。！？；] */
 /** "If the cap fits, wear it", "stay there, I'll be back". */
 const PROVERB = /^news (?:saying|away)$/
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
-export async function hear(line: string): Promise<readonly Part[]> {
+export async function hear(line: string, isAfterWish = false): Promise<readonly Part[]> {
+  const judge = (words: string) => judged(words, isAfterWish)
   const [whole] = await judge(line)
   if (PROVERB.test(whole.topic) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(
@@ -64,24 +67,28 @@ export async function hear(line: string): Promise<readonly Part[]> {
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  /** How sure it is that the words from one place to another are a part by themselves. */
-  const surenessOf = (part: Judged, start: number, end: number): number => {
-    if (isTold(part)) return part.chance
-    const isInside = start > 0 && end < line.length
-    const isUnlikely =
-      OF_OTHERS.test(line.slice(0, end).split(MARKS).at(-1)!) ||
-      (whole.want === 'talk' && (isInside || BARE.test(`${part.want} ${part.line}`)))
+  const heard = await Promise.all(starts.map((start, i) => judge(line.slice(start, ends[i]).trim())))
+  /** How sure it is that the words from one clause to another are a part by themselves. */
+  const surenessOf = (part: Judged, from: number, to: number): number => {
+    const clauses = heard.slice(from, to + 1)
+    if (!isTold(part) && clauses.length > 1)
+      return part.chance * Math.min(...clauses.map((clause) => shareOf(part, clause)))
+    const isInside = from > 0 && to < ends.length - 1
+    const isUnlikely = isTold(part)
+      ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
+      : OF_OTHERS.test(line.slice(0, ends[to]).split(MARKS).at(-1)!) ||
+        (whole.want === 'talk' && (isInside || BARE.test(`${part.want} ${part.line}`)))
     return part.chance * (isUnlikely ? IN_TALK : 1)
   }
   /** The surest way to hear the line up to each place. */
   const ways: Way[] = [{ sureness: 1, parts: [] }]
-  for (const end of ends) {
-    const next = ways.map(async ({ sureness, parts }, i): Promise<readonly Way[]> => {
-      const readings = await judge(line.slice(starts[i], end).trim())
+  for (const [to, end] of ends.entries()) {
+    const next = ways.map(async ({ sureness, parts }, from): Promise<readonly Way[]> => {
+      const readings = await judge(line.slice(starts[from], end).trim())
       return readings.map((part) => {
         const isStory = isTold(part) && parts.every(isTold)
-        const apart = i > 0 && !isStory ? APART : 1
-        return { sureness: sureness * apart * surenessOf(part, starts[i], end), parts: [...parts, part] }
+        const apart = from > 0 && !isStory ? APART : 1
+        return { sureness: sureness * apart * surenessOf(part, from, to), parts: [...parts, part] }
       })
     })
     const all = (await Promise.all(next)).flat()
@@ -90,16 +97,23 @@ export async function hear(line: string): Promise<readonly Part[]> {
   const { parts } = ways.at(-1)!
   if (!parts.every(isTold)) return joined(parts, line)
   // "I got the results back. It's cancer" is no good news, whatever most of it sounds like.
-  const clauses = await Promise.all(line.split(MARKS).filter(Boolean).map(judge))
-  const grave = clauses.find(([{ want, topic }]) => want === 'talk' && /^(?:grief|crisis)\b/.test(topic))
+  const sentences = await Promise.all(line.split(MARKS).filter(Boolean).map(judge))
+  const grave = sentences.find(([{ want, topic }]) => want === 'talk' && /^(?:grief|crisis)\b/.test(topic))
   return grave && !SORROW.test(whole.topic) ? [{ ...grave[0], line }] : parts
 }
 
+/** How much of a wish one of its clauses is: "raise your arms and smile" is no smile, however much it sounds like one. */
+const shareOf = ({ want }: Judged, [clause]: readonly Judged[]): number =>
+  clause.want === want || isTold(clause) ? ALIKE : Math.min(ALIKE, APART * (1 - clause.chance))
+/** Two wishes of one kind are still two: what they come to together is seen later. */
+const ALIKE = 0.7
+
 /** What only tells more of a wish before it: "put on the black one, the one for going out", "lie down and chill". */
 const MORE: ReadonlyMap<string, RegExp> = new Map([
-  ['look', /^(?:look|restyle|pick|other)$/],
+  ['look', /^(?:look|restyle|pick|other|change)$/],
   ['restyle', /^(?:look|restyle)$/],
   ['pose', /^(?:stop|rest)$/],
+  ['change', /^(?:change|less|other)$/],
   ['again', /^(?:change|less|restyle|other|earlier)$/],
   ['other', /^(?:look|restyle|change|less)$/],
 ])
@@ -136,8 +150,13 @@ interface Way {
   readonly parts: readonly Part[]
 }
 
+/** What leaves open what it is about: "fiercer", "and the driver too", "hmm, silver". */
+const LEANING = /^(?:look other|back earlier|pose change|pose less|motion again|restyle)$/
+/** How much likelier words are about the wish before them than about any that was long ago. */
+const AFTER_WISH = 4
+
 /** What words want, heard as one thing: as a wish and as talk, the likelier first. */
-async function judge(line: string): Promise<readonly [Judged, Judged]> {
+async function judged(line: string, isAfterWish: boolean): Promise<readonly [Judged, Judged]> {
   const wants = await wantsOf(line)
   const tools = new Map(grouped(wants, toolOf))
   const talk: Judged = { line, want: 'talk', topic: topicOf(wants), chance: tools.get('talk') ?? 0 }
@@ -145,6 +164,12 @@ async function judge(line: string): Promise<readonly [Judged, Judged]> {
   const [tool, chance] = likeliest(tools)
   const want = likeliest(wants)[0] === 'restyle' ? 'restyle' : tool
   const wish: Judged = { line, want, topic: '', chance }
+  const leaning = new Map([...wants].filter(([one]) => LEANING.test(one)))
+  const about = AFTER_WISH * [...leaning.values()].reduce((sum, each) => sum + each)
+  if (isAfterWish && about > Math.max(chance, talk.chance)) {
+    const kind = likeliest(leaning)[0]
+    return [{ ...wish, want: kind === 'restyle' ? kind : toolOf(kind), chance: Math.min(1, about) }, talk]
+  }
   return chance > talk.chance ? [wish, talk] : [talk, wish]
 }
 

@@ -190,8 +190,11 @@ export class Conversation {
         await (tool === 'motion' || tool === 'pick' ? this.obeyed : this.moved)
         if (turn < this.stopped) return
         if (tool === 'face') await this.makeFace(deed)
-        else if (tells) this.tell(await this.obey<BodyAnswer>(member, args[0]), lang, false)
-        else await this.stage.call<Promise<unknown>>(member, ...args)
+        else if (tells) {
+          const result = await this.obey<BodyAnswer>(member, args[0])
+          if (!result.ok) this.refused(deed)
+          this.tell(result, lang, false)
+        } else await this.stage.call<Promise<unknown>>(member, ...args)
         if (tool === 'motion') this.moved = new Promise((done) => (this.endMove = done))
         begun()
       }
@@ -201,6 +204,15 @@ export class Conversation {
       const text = `Not done: ${(error as Error).message}`
       void this.say(inHerWords({ control: 'motion-control', text }, this.name, lang), turn)
     }
+  }
+
+  /** The next line may be about what she couldn't do: "then the other one". */
+  private refused(deed: ToolCall): void {
+    const marked = { ...deed, isRefused: true } as const
+    this.thoughts = this.thoughts.map((thought) => ({
+      ...thought,
+      deeds: thought.deeds.map((one) => (one === deed ? marked : one)),
+    }))
   }
 
   /** She comes close for it: from where she stands nobody would see a kiss. */
