@@ -301,6 +301,7 @@ export class BodyRoute {
     const waiting = [...this.delegated].filter((waiter) => this.resultFor(waiter.turn) === result)
     for (const { tell } of waiting) tell(result)
     if (cancelled) return
+    if (SUBJECT[kind] === 'clothes') this.reader.dressed(ok)
     this.reader.asks(asks ?? null)
     if (via !== 'call') host.answer(text)
     // A hand-off that comes later has nothing left to say.

@@ -1,10 +1,7 @@
-import { phrases } from '../companion/phrases'
-import { changeClothes, hasNone, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
-import { changeDetail, whatStays } from '../looks/change-detail'
+import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { changeDetail, NOTHING_TO_DO } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
-import { garmentWishes, wishFor } from '../looks/garment-wishes'
-import { readRequest } from '../looks/look-request'
-import { rulesFor } from '../looks/look-rules'
+import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
 import { promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
@@ -19,19 +16,15 @@ import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
-import { changesNothing, unknownClothes } from './unknown-clothes'
+import { nothingLike } from './unknown-clothes'
 import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
-  const { looks, catalogue } = stylist.host
+  const { looks } = stylist.host
   const request = lookRequest(stylist, plan)
-  const wardrobe = catalogue()
-  const { prompt = '' } = plan
-  const isNew = wardrobe && !request.looks && !plan.another
-  const note = isNew ? [...whatStays(prompt), unknownClothes(wardrobe, prompt)].join(' ').trim() : ''
   // After a single piece there is no next look: "something else" is another one altogether.
   const next = changedOnePiece(stylist) ? { prompt: '' } : {}
   const make = async () => {
@@ -39,7 +32,7 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
     else await looks.generate(request)
     return null
   }
-  return tryOn(stylist, plan, job, make, note)
+  return tryOn(stylist, plan, job, make)
 }
 
 /** Changes what she wears, or wore before, a little. */
@@ -84,7 +77,7 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const isOther = occasions.size > 0 && ![...heard].some((tag) => occasions.has(tag))
   const meant = plan.slots && isOther ? { ...plan, slots: { ...plan.slots, style: '' } } : plan
   const words = lookPrompt(meant)
-  const reason = catalogue && !plan.another ? changesNothing(catalogue, words) : ''
+  const reason = catalogue && !plan.another ? nothingLike(catalogue, words) : ''
   if (reason) return requestFor(stylist, plan, { looks: [], notes: [reason] })
   return { prompt: plan.prompt, meant: words, extra: stylist.extra() }
 }
@@ -118,52 +111,28 @@ const ANOTHER_ONE = /\b(?:another|others?|next|different|more)\b(?!.*\belse\b)|�
 /** What she wears with the pieces, colours and details that a plan names; null where it is about more, or about less. */
 function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
   const worn = wornBy(stylist)
-  if (worn && another) {
+  if (!worn) return null
+  if (another) {
     const other = ANOTHER_ONE.test(prompt) ? lastChanged(worn) : ''
     return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
   }
   const said = askedOfClothes(prompt)
-  if (!said && worn && kind === 'look' && isJustPieces(worn, prompt)) {
-    const lacks = unknownClothes(worn.catalogue, prompt)
-    const same = changeClothes(worn, { ...NO_CHANGE, on: prompt })
-    if (same?.looks.length === 0 && SHOWS_HERS.test(prompt)) return same
-    // "A fancy top", to who wears a top, is another one.
-    const change = same?.looks.length ? same : changeClothes(worn, { ...NO_CHANGE, other: prompt })
-    return change?.looks.length ? { ...change, notes: [lacks, ...change.notes].filter(Boolean) } : null
-  }
-  // "Wear red" is a new look, "in red" the one on her.
-  const rules = stylist.rules
-  if (said?.lacks && rules) {
-    const rest = worn && said.on && garmentWishes(said.on).length > 0 ? changeClothes(worn, said) : null
-    return { looks: [], ...rest, notes: [hasNone(rules, said.lacks), ...(rest?.notes ?? [])] }
-  }
   if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
-  if (said?.cut) return { looks: [], notes: ['My clothes only come as they are cut.'] }
-  if (!worn || !said || said.back || (kind === 'look' && said.isColour)) return null
+  // "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit.
+  const isFor = () => !isWeather(promptTags(besideClothes(prompt)).tags)
+  const isWhole = said && (said.isColour ? !/\bone$/.test(said.on) : said.on && isFor())
+  if (!said || said.back || (kind === 'look' && isWhole)) return null
   if (said.off === IT && meansEarrings(worn, prompt))
     return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
-  return changeClothes(worn, {
+  const change = {
     ...said,
     off: said.off === IT ? lastChanged(worn) : said.off,
     other: [said.other, said.disliked].filter(Boolean).join(' and '),
-  })
-}
-
-/** "Let me see your shoes", which she wears. */
-const SHOWS_HERS = phrases('(?:show|see)(?: me| us)? your', '看看?你')
-
-/** Words that turn a piece down, or name none: "dress for that". */
-const NO_PIECE = phrases(
-  "not|no|don't|without|but|except|instead|rather|dress (?:up|for|like|as)",
-  '不|别|除了',
-)
-
-/** "It would make my day if you wore heels": the rest stays on, unless it is for a party. */
-function isJustPieces({ catalogue }: Worn, prompt: string): boolean {
-  const rules = rulesFor(catalogue.characterId)
-  if (!rules || NO_PIECE.test(prompt)) return false
-  const { wish, tags, hair } = readRequest(rules, prompt)
-  return wish.wanted.length > 0 && wish.missing.length === 0 && !hair && isWeather(tags)
+  }
+  const changed = changeClothes(worn, change)
+  if (!said.cut) return changed
+  const notes = changed?.notes.filter((note) => !NOTHING_TO_DO.includes(note)) ?? []
+  return { looks: [], ...changed, notes: ['My clothes only come as they are cut.', ...notes] }
 }
 
 /**
@@ -209,14 +178,12 @@ function wornBy({ host, deeds }: Stylist): Worn | null {
 
 /**
  * Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none.
- * @param note what else there is to say of it
  */
 async function tryOn(
   stylist: Stylist,
   { lang }: BodyPlan,
   job: AheadJob | null,
   make: () => Promise<string | null>,
-  note = '',
 ): Promise<StyleResult> {
   const { looks, getAvatar, catalogue } = stylist.host
   if (!getAvatar()?.options) {
@@ -232,7 +199,7 @@ async function tryOn(
   if (!isNewest()) return CANCELLED
   const { state, session } = looks
   const look = session?.recipe
-  const notes = spokenNotes([note, ...state.notes].filter(Boolean))
+  const notes = spokenNotes(state.notes)
   // An earlier look that is still on is no success.
   if (!look || look === worn) {
     const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
@@ -243,7 +210,7 @@ async function tryOn(
   // She has another word for the next one.
   const place = stylist.deeds.recent(stylist.host.now()).filter(({ kind }) => kind === 'look').length
   const opinion = lineFor(catalogue(), look, lang, Math.max(0, place - 1))
-  return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), {
+  return done(lookLine({ title, notes, nearest: isNearest(look, state.notes), opinion }, lang), {
     look,
     asks: 'look',
   })

@@ -1,6 +1,13 @@
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
-import { MADE_UP, ZH_MADE_UP } from '../looks/prompt-tags'
+import { CLOTH, MADE_UP, ZH_CLOTH, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
+
+/** How clothes may be cut. */
+const SHAPE = [
+  '(?:(?:long|short|cap)[- ]sleeved?|sleeveless|strapless|backless|off[- ]the[- ]shoulder|low[- ]cut|high[- ]waisted',
+  '|(?:knee|floor|full)[- ]length|long|short|mini|midi|maxi|tight|fitted|skinny|slim|baggy|loose|oversized|wide|flared',
+  '|cropped|pleated|ripped|puffy)',
+].join('')
 
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead`
 
@@ -12,15 +19,14 @@ const PARTS = {
   piece: [PIECE, ZH_PIECE],
   detail: [DETAIL, `耳环|首饰|${ZH_MADE_UP}|头发|[红金黑棕]发|发色`],
   cut: [
-    'not so (?:high|low|short|long|tight)|(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
-    '[更再]?[长短紧松](?:一?[点些])',
+    [
+      `${SHAPE}(?= (?:[\\w-]+ ){0,2}(?:${PIECE})\\b)|more ${SHAPE}`,
+      '|not so (?:high|low|short|long|tight)|(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er',
+      '|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
+    ].join(''),
+    '[更再]?[长短紧松](?:一?[点些])|长款|短款|紧身|宽松',
   ],
-  /** Small things that nobody's wardrobe has. */
-  lack: [
-    'belts?|socks?|stockings|tights|gloves?|tie|necklace|bracelet|rings?|watch',
-    '腰带|袜子?|手套|项链|手链|戒指|手表',
-  ],
-  colour: [HUE, `[淡浅深]?${ZH_COLOUR}色?`],
+  colour: [`${HUE}|${CLOTH}`, `[淡浅深]?${ZH_COLOUR}色?|${ZH_CLOTH}`],
   shade: [SHADE, '[深浅]色'],
   hue: ['colou?rs?|shades?|tones?', '颜色'],
   it: [
@@ -43,12 +49,12 @@ const PARTS = {
   ],
   better: ['better|nicer|prettier|prefer(?:red)?', '更好看?|更喜欢'],
   wish: [
-    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|(?:put|pop|stick|chuck|whack|sling)(?: on)?",
+    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|wore|put(?:ting)?(?: on)?|(?:pop|stick|chuck|whack|sling|throw|bung)(?: on)?",
     '要|还是|穿上?|戴上?',
   ],
   all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],
   keep: ['keep|leave', '保持|留着'],
-  change: ['change|swap|switch|trade|replace', '换'],
+  change: ['change|swap|switch|trade|replace', '[换变]'],
   into: ['to|for|into', '成|回|上'],
   other: ['another|others?|different|new|else', '别的|另外?一?|其他|再换'],
   // "The other shoes" are another pair.
@@ -61,46 +67,54 @@ const PARTS = {
   too: ['too(?= \\w)', '太'],
   is: ["(?:it|that|this|the)(?:'s)|is|are|was|were|looks?|looked|(?:you'd |would )(?:be|look)", '是'],
   i: ['i|we|my|our', '我的?'],
-  asks: ['do you (?:still )?have|have you (?:still )?got|is there', '有没有'],
+  asks: ['do you (?:still )?have|have you (?:still )?got|(?:is|are) there', '有没有'],
   and: ['and|or|nor', '和|跟|或者?'],
   with: ['with|plus|over', '加上?|配上?'],
-  stop: ['but|[,.;:!?]+', '但是?|不过|[，。、；！？]+'],
+  stop: [
+    'but|because|(?:be)?cause|cos|since|when|while|if|until|till|[,.;:!?]+',
+    '但是?|不过|因为|[，。、；！？]+',
+  ],
   article: ['an?|some', '一?[件条双个套]'],
   degree: ['less|more|natural|bold(?:er)?|soft(?:er)?|subtle', ''],
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      '|no(?= the\\b)|slip|kick|pull|lol|(?:ha)+h?|hmm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
+      '|no(?= the\\b)|slip|kick|pull|lol|(?:ha)+h?|hm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',
   ],
 } as const satisfies Record<string, readonly [english: string, chinese: string]>
 
-export type WordKind = keyof typeof PARTS
+export type WordKind = keyof typeof PARTS | 'aside'
 
 const TESTS = Object.entries(PARTS).map(
   ([part, [english, chinese]]) =>
     [part as WordKind, new RegExp(`(?:${english})(?![\\w'])${chinese && `|${chinese}`}`, 'iy')] as const,
 )
+/** What has nothing to do with clothes. */
+const ASIDE = /[\w'-]+|./y
 
 export interface Word {
   readonly part: WordKind
   readonly text: string
 }
 
-/** The words of a line by the parts that they play; null when one of them has nothing to do with clothes. */
-export function partsOf(sentence: string): readonly Word[] | null {
+/** The words of a line by the parts that they play. */
+export function partsOf(sentence: string): readonly Word[] {
   const words: Word[] = []
   for (let at = 0; at < sentence.length; at++) {
     if (sentence[at] === ' ') continue
-    let best: Word | null = null
+    let best: Word = { part: 'aside', text: '' }
     for (const [part, test] of TESTS) {
       test.lastIndex = at
       const [text = ''] = test.exec(sentence) ?? []
-      if (text.length > (best?.text.length ?? 0)) best = { part, text }
+      if (text.length > best.text.length) best = { part, text }
     }
-    if (!best) return null
+    if (!best.text) {
+      ASIDE.lastIndex = at
+      best = { part: 'aside', text: ASIDE.exec(sentence)![0] }
+    }
     words.push(best)
     at += best.text.length - 1
   }

@@ -21,12 +21,9 @@ export const spokenNotes = (notes: readonly string[]): readonly string[] =>
         .replace(NEAREST, '.'),
     )
 
-/** It says what had to go, and that the rest is as it was asked for. */
-const GONE = /doesn’t go with/
-
-/** Whether a look comes only near what was asked for. */
+/** Whether a look comes only near what was asked for; the notes are those of the wardrobe, as it wrote them. */
 export const isNearest = ({ wishMet, relative }: LookRecord, notes: readonly string[]): boolean =>
-  notes.some((note) => !GONE.test(note)) ||
+  notes.some((note) => /closest|nearest/.test(note)) ||
   wishMet.garment === false ||
   wishMet.colour === false ||
   relative?.closest === true

@@ -1,7 +1,6 @@
 import { MAKEUP } from '../looks/change-detail'
-import { promptTags } from '../looks/prompt-tags'
+import { asNouns } from '../looks/garment-wishes'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
-import { LOOKISH } from './plan-phrases'
 import { sentenceOf } from './sentence'
 
 /** Said of no piece by name: what she has just put on, and all that she wears. */
@@ -28,9 +27,7 @@ export interface SaidOfClothes {
   readonly details: readonly string[]
   /** The colour is for all of it. */
   readonly all: boolean
-  /** What she is to wear that nobody's wardrobe has. */
-  readonly lacks: string
-  /** It is to be shorter, or tighter. */
+  /** It is to be shorter, or tight. */
   readonly cut: boolean
   /** What she wears is turned down, or what she wore before is liked better. */
   readonly back: boolean
@@ -62,12 +59,12 @@ const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:th
  */
 export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | null {
   const words = wordsOf(text)
-  return words && (isAnswer || words.length > 1 || hasPart({ words }, ['cut', 'off'])) ? saidIn(words) : null
+  if (hasPart({ words }, ['aside'])) return null
+  return isAnswer || words.length > 1 || hasPart({ words }, ['cut', 'off']) ? saidIn(words) : null
 }
 
-function wordsOf(text: string): readonly Word[] | null {
-  const line = sentenceOf(text)
-    .toLowerCase()
+function wordsOf(text: string): readonly Word[] {
+  const line = asNouns(sentenceOf(text).toLowerCase())
     .replace(BAREFOOT, 'no shoes')
     .replace(ANY_COLOUR_BUT, 'another colour')
   return partsOf(line.replace(/[ .!。！]+$/, ''))
@@ -75,7 +72,7 @@ function wordsOf(text: string): readonly Word[] | null {
 
 function saidIn(words: readonly Word[]): SaidOfClothes | null {
   const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
-  const isColour = !has('piece', 'detail', 'cut', 'lack')
+  const isColour = !has('piece', 'detail', 'cut')
   // "Darker" is a matter of degree.
   if (isColour && has('shade') && !has('colour')) return null
   const shares = sharesOf(phrasesOf(words))
@@ -88,7 +85,6 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
     disliked: textFor('disliked'),
     not: textFor('not'),
     details: shares.flatMap(({ detail }) => detail ?? []),
-    lacks: textOf(words, 'lack'),
     recolour: shares.some((share) => share.recolour),
     // "Not those, the silver ones" goes on.
     back: textFor('on') === '' && !has('other') && shares.some((share) => share.back),
@@ -103,17 +99,21 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
 
 function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
   let mode: Mode = 'on'
-  return phrases.map((phrase) => {
+  const shares = phrases.map((phrase) => {
     mode = modeOf(phrase, mode)
     return shareOf(phrase, mode)
+  })
+  return shares.map((share, i) => {
+    // "Those trousers are boring, tartan please" is about the same trousers.
+    const { disliked } = shares[i - 1] ?? {}
+    const isColour = share.on && !hasPart(phrases[i]!, ['piece'])
+    return disliked && isColour ? { on: `${share.on} ${disliked}` } : share
   })
 }
 
 function shareOf(phrase: Phrase, mode: Mode): Share {
   if (mode === 'stays' || mode === 'told') return {}
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
-  // The red of "a red tie and a white top" is for nothing that she has.
-  if (has('lack')) return {}
   if (has('detail')) return { detail: detailIn(phrase, mode) }
   const { before, after } = exchanged(phrase)
   const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
@@ -139,6 +139,7 @@ function offWithIt({ words }: Phrase): string {
 }
 
 const LINKS: readonly WordKind[] = ['and', 'with', 'stop']
+const BEGINS: readonly WordKind[] = ['wish', 'change', 'no', 'off']
 
 function phrasesOf(words: readonly Word[]): readonly Phrase[] {
   const phrases: { link: WordKind | null; words: Word[] }[] = [{ link: null, words: [] }]
@@ -147,7 +148,12 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
     const isNew = (word.part === 'no' || word.part === 'not') && hasPart(last, ['piece', 'colour', 'detail'])
     // "No, I mean red lips" turns nothing down by itself.
     const corrects = word.part === 'wish' && last.words.at(-1)?.text === 'no'
-    if (LINKS.includes(word.part) || corrects)
+    // Recognisers write few marks: "it's cold put a coat on", "wear boots it's muddy".
+    const begins =
+      (BEGINS.includes(word.part) && hasPart(last, ['aside'])) ||
+      (/^it's$/.test(word.text) && hasPart(last, ['piece']))
+    if (begins) phrases.push({ link: 'stop', words: [word] })
+    else if (LINKS.includes(word.part) || corrects)
       phrases.push({ link: corrects ? 'stop' : word.part, words: [] })
     // "Jeans, not a dress" needs no comma, but "the dress isn't nice" is of one piece.
     else if (isNew && !/^(?:isn|doesn)'?t$/.test(word.text)) phrases.push({ link: 'stop', words: [word] })
@@ -156,15 +162,18 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
   return phrases.filter((phrase) => phrase.words.length > 0).reduce(withColour, [])
 }
 
-/** "Another dress, a white one": the colour is that of what comes before it. */
+/** "Another dress, a white one", "a dress with flowers": the colour is that of what comes before it. */
 function withColour(before: readonly Phrase[], phrase: Phrase): readonly Phrase[] {
   const last = before.at(-1)
   const isColour =
-    phrase.link === 'stop' &&
+    (phrase.link === 'stop' || phrase.link === 'with') &&
     hasPart(phrase, ['colour', 'shade']) &&
     phrase.words.every(({ part }) => COLOUR_ONLY.includes(part))
   const isOfLast =
-    last && hasPart(last, ['piece']) && !hasPart(last, ['colour', 'shade', 'no', 'not', 'off', 'bad', 'keep'])
+    last &&
+    hasPart(last, ['piece']) &&
+    !hasPart(last, ['no', 'not', 'off', 'bad', 'keep']) &&
+    (phrase.link === 'with' || !hasPart(last, ['colour', 'shade']))
   if (!isColour || !isOfLast) return [...before, phrase]
   return [
     ...before.slice(0, -1),
@@ -186,6 +195,7 @@ const MAKE = /^(?:make|turn|paint|dye|add|throw|give)$/
 
 function modeOf(phrase: Phrase, before: Mode): Mode {
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
+  if (QUESTION.test(phrase.words[0]!.text) || (before === 'told' && phrase.link === 'with')) return 'told'
   if (has('keep')) return 'stays'
   if (has('no', 'off')) return 'off'
   if (has('not')) {
@@ -197,6 +207,8 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   if (has('bad', 'too')) return 'disliked'
   // "Less pink", and not "less lipstick".
   if (!has('detail') && phrase.words.some(({ text }) => text === 'less')) return 'disliked'
+  // "Swap those for something nicer".
+  if (has('change') && has('piece') && !has('is', 'i')) return 'other'
   // "Nicer shoes" are others, "the shoes are nicer" are the same.
   const isNicer = phrase.words.some(
     ({ part }, i) => part === 'better' && phrase.words[i + 1]?.part === 'piece',
@@ -224,6 +236,7 @@ function exchanged({ words }: Phrase): { readonly before: readonly Word[]; reado
 
 /** A word on her jewellery, hair or makeup as the wardrobe understands it. */
 function detailIn({ words }: Phrase, mode: Mode): string {
+  if (hasPart({ words }, ['aside'])) return words.map(({ text }) => text).join(' ')
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
   if (hasPart({ words }, ['cut']) && /hair|发/.test(said)) return 'longer hair'
   // "Too much lipstick" is no wish for none.
@@ -232,30 +245,24 @@ function detailIn({ words }: Phrase, mode: Mode): string {
   return mode === 'other' ? `other ${said}` : said
 }
 
-/** Recognisers write few marks: "it's cold put a coat on", "shoes off in the house". */
-const CLAUSES =
-  /[,.;!?，。；！？]+ *| (?=(?:in the|at|when|while|indoors|inside|outside|put|wear|add|change|take|swap|try|because|since|it'?s)\b)|(?<!把[^，。]*)(?=[穿换戴脱])/i
 /** The weather is no more than a reason for a piece. For a party all of it is to fit. */
-const WEATHER: readonly string[] = ['winter', 'summer']
+const WEATHER: readonly string[] = ['winter', 'summer', 'rain', 'cozy']
 export const isWeather = (tags: ReadonlySet<string>): boolean =>
   [...tags].every((tag) => WEATHER.includes(tag))
 
-/** "Swap the shoes, those look uncomfortable", "it's warm in here". */
-const REASON =
-  /^(?:those|these|they) look |^(?:(?:because|since|ok|okay|but|now) )*(?:it'?s|i'?m|you(?:'?re| look| must be)) .*\b(?:warm|hot|boiling|stuffy|cold|chilly|freezing|late|bedtime)\b/i
-
-/** The same of a line that is known to ask for clothes: it may say why, or no more than "heels". */
+/** The same of a line that is known to ask for clothes: it may be no more than "heels", or say why, or for whom. */
 export function askedOfClothes(text: string): SaidOfClothes | null {
   const words = wordsOf(text)
-  const said = words && saidIn(words)
-  if (said) return said
-  const clauses = sentenceOf(text).split(CLAUSES)
-  // "Dress for that" names no dress.
-  const isOrder = (clause: string) =>
-    hasPart({ words: partsOf(clause.toLowerCase()) ?? [] }, ['wish', 'off', 'no', 'change'])
-  const [order, ...more] = clauses.filter((clause) => isOrder(clause) && saidOfClothes(clause))
-  const isReason = (clause: string) =>
-    REASON.test(clause) || (!LOOKISH.test(clause) && isWeather(promptTags(clause).tags))
-  const isOne = more.length === 0 && clauses.every((clause) => clause === order || isReason(clause))
-  return order && isOne ? saidOfClothes(order) : null
+  if (!hasPart({ words }, ['aside'])) return saidIn(words)
+  if (!hasPart({ words }, ['piece', 'detail'])) return null
+  // "It would make my day if you wore heels", but "what would go with those jeans" asks for more.
+  const plain = QUESTION.test(words[0]!.text) ? [] : words.filter(({ part }) => PLAIN.includes(part))
+  const said = saidIn(words) ?? saidIn(plain)
+  // "A fancy top", to who wears a top, is another one.
+  const isAny = words.some(({ part }, i) => part === 'aside' && words[i + 1]?.part === 'piece')
+  return said && isAny && !hasPart({ words }, ['colour'])
+    ? { ...said, on: '', other: said.on || said.other }
+    : said
 }
+const PLAIN: readonly WordKind[] = ['piece', 'colour', 'shade', 'cut', 'and']
+const QUESTION = /^(?:what|which|how|why|who)$/

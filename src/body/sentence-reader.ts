@@ -55,6 +55,11 @@ export class SentenceReader {
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()
   }
 
+  /** A wish for other clothes has been met, or has come to nothing. */
+  dressed(ok: boolean): void {
+    this.spokenOf.refused = !ok
+  }
+
   /** She has answered, and may have asked whether to save what she shows. */
   asks(about: Studio | null): void {
     this.question = about && { about, at: this.host.now(), turn: this.host.count(), lines: this.lines }

@@ -10,7 +10,7 @@ const STANDS = 60_000 // ms
 const THEIRS = '(?<!\\b(?:my|his|our|their) (?:[\\w-]+ )?)'
 const HAIR = 'hair|blonde?|brunette|redhead'
 const NAMED = new RegExp(
-  `${THEIRS}\\b(?:${PIECE}|earrings|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|${ZH_MADE_UP}`,
+  `${THEIRS}\\b(?:${PIECE}|earrings|nails|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|${ZH_MADE_UP}`,
   'gi',
 )
 /** "Save it" and "I like it" are about all of her. */
@@ -37,9 +37,9 @@ const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
 const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|${ZH_MADE_UP}`, 'i')
 const BESIDE =
-  "h+m+|oh|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
+  "h+m+|oh|back|to|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
 const TOO = `(?:too|a bit) (?:much|strong|heavy|bold|dark|light|bright|${HUE})|太[浓淡深浅]`
-const TINT = `${TOO}|${HUE}|${SHADE}|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
+const TINT = `${TOO}|(?:(?:${SHADE}) )?(?:${HUE})|${SHADE}|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
 const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*?(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',
@@ -61,6 +61,8 @@ const ALSO = new RegExp(
 )
 const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "We're off to the opera. Put something on for it." */
+const DRESSES =
+  /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress up|change|show me what you(?:'d| would) wear)\b/i
 const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
 
 /** The piece of her clothes that the user spoke of last, whoever answered: "I like your shoes. Make them white". */
@@ -73,6 +75,8 @@ export class SpokenOf {
   private before = ''
   /** Named last, as long as the lines go on about it. */
   private colour = ''
+  /** The last wish came to nothing: "purple" is then still about the hat that she hasn't got. */
+  refused = false
 
   constructor(private readonly now: () => number) {}
 
@@ -97,10 +101,14 @@ export class SpokenOf {
     const { thing, at, lines, before, colour } = this
     const { worn, piece = worn } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
-    const [occasion] = promptTags(before).tags
-    if (occasion && promptTags(line).tags.size === 0) return line.replace(FOR_IT, `for ${occasion}`)
+    const isPlain = promptTags(line).tags.size === 0
+    const [occasion] = isPlain ? promptTags(before).tags : []
+    if (occasion && FOR_IT.test(line)) return line.replace(FOR_IT, `for ${occasion}`)
+    // "The dog needs his walk in this rain, get changed": whoever hands on half of a line leaves out what for.
+    if (isPlain && this.newest.endsWith(line) && DRESSES.test(line) && line.search(NAMED) < 0)
+      return this.newest
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
-    const isAsked = lines === 0 && NO_CLOTHES.test(thing)
+    const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing))
     if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
     const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`

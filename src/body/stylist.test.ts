@@ -47,7 +47,9 @@ describe('looks', () => {
   it('says that she has nothing like it, and changes nothing for it', async () => {
     const before = her.wears()
     expect(await ask('wear a hat')).toMatchObject({ ok: false, text: 'Sarah has no hat in her wardrobe.' })
-    expect(await text('put on a straw hat')).toBe('Sarah has no hat in her wardrobe.')
+    expect(await text('put on a straw hat')).toBe('Sarah has no straw hat in her wardrobe.')
+    expect(await text('dress up as a pirate')).toBe('Sarah has no pirate costume in her wardrobe.')
+    expect(await text('wear something spotted')).toBe('Sarah has nothing spotted to wear.')
     expect(her.wears()).toEqual(before)
     expect(await text('a black dress and a hat')).toMatch(
       /^Sarah has no hat in her wardrobe. .*: Black v-neck/,
@@ -58,7 +60,6 @@ describe('looks', () => {
     ['could you change into your pyjamas, please', 'pyjamas'],
     ['put on a wedding dress', 'wedding dress'],
     ['wear a leather jacket', 'leather jacket'],
-    ['dress up as a pirate', 'pirate costume'],
   ])('says that she has nothing like it, and shows the closest: %s', async (sentence, thing) => {
     expect(await text(sentence)).toMatch(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
   })
@@ -73,9 +74,7 @@ describe('looks', () => {
   it.each([
     ['can the jeans be black?', 'pants'],
     ['make the top white', 'top'],
-    // It is teal, and comes in no yellow.
-    ['make the shirt blue', 'top'],
-    ['make the shirt yellow', 'top'],
+    ['make the shirt blue', 'top'], // it is teal
     ['make your shoes black', 'sandals'],
   ])('changes that colour alone: %s', async (sentence, slot) => {
     const before = { ...her.wears(), accessory: 'none', prop: '' }
@@ -157,6 +156,7 @@ describe('looks', () => {
     // Whoever hands these on says that they are about her looks.
     ['a little more light on your face', 'I’m not sure what I should change for that.'],
     ['make your top green', 'This teal is as green as my tie-front top gets.'],
+    ['make the shirt yellow', "Sarah's top doesn't come in yellow."],
     ['wear your hair like she does', 'My hair always stays like this, but I can change its colour.'],
     ['看看你的鞋子', '我已经穿着了。'],
   ])('keeps her clothes on, and says why: %s', async (prompt, answer) => {
@@ -195,7 +195,7 @@ describe('looks', () => {
     ['white skirt, blue top please', 'skirt', /blue tie-front top, denim .*jeans, white sneakers/],
     ['wear a white tie and a red dress', 'tie', /red v-neck dress, white sneakers/],
   ])('puts on what she has of it, and says what she lacks: %s', async (sentence, thing, worn) => {
-    expect(await text(sentence)).toContain(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
+    expect(await text(sentence)).toContain(`Sarah has no ${thing} in her wardrobe. Here you go: `)
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })
 

@@ -1,13 +1,14 @@
 import type { LookSelection } from '../options/look-selection'
-import { changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO } from './change-detail'
+import { changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO, WORN_ALREADY } from './change-detail'
 import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
-import { colorName, hasColour } from './colour-names'
+import { colorName, hasColour, isHue } from './colour-names'
 import { shortLabel } from './describe-look'
 import { garmentKey } from './garment-sets'
-import { FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
+import { calledIn, FOOTWEAR, type NamedKind } from './garment-wishes'
 import { generateLooks } from './generate-looks'
 import type { LookCatalogue } from './look-catalogue'
 import { describeGarment, describeSelection, type LookMeasure, measureLook } from './look-measure'
+import { colourNotes, hasNone } from './look-notes'
 import type { LookBatch, LookRecord } from './look-record'
 import { type LookRequest, readRequest } from './look-request'
 import { type Garment, type LookRules, type Part, rulesFor } from './look-rules'
@@ -112,8 +113,6 @@ interface Asked extends LookRequest, PieceChange {
   readonly others: number
   /** Garments that take another colour, by id. */
   readonly recolour: readonly string[]
-  /** The words that name what she is to wear. */
-  readonly words: string
 }
 
 function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
@@ -121,41 +120,89 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
   const garments = garmentsOf(catalogue, current)?.filter(({ base }) => !base)
   if (!rules || !garments) return { looks: [], notes: [] }
-  const asked = readAsked(worn, change, rules, garments)
-  if (!asked) return null
-  const { kinds, off, recolour, wish, words } = asked
-  const lacks = wish.missing.map(({ say }) => withoutArticle(say)).join(' or ')
-  const none = (reason: string) => ({ looks: [], notes: [lacks ? hasNone(rules, lacks) : reason] })
-  if (kinds.length + off.length + recolour.length === 0) return none(NOT_ON_HER)
+  const named = wordsFor(worn, change, rules, garments)
+  if (named === null) return null
+  const { words, lacks } = inWardrobe(worn, change, rules, garments, named)
+  const asked = readAsked(worn, change, words, rules, garments)
+  const [near] = asked.wish.missing
+  const none = (reason: string) => ({
+    looks: [],
+    notes: near ? [hasNone(rules, calledIn(words, near))] : lacks.length > 0 ? lacks : [reason],
+  })
+  if (asked.kinds.length + asked.off.length + asked.recolour.length === 0) return none(NOT_ON_HER)
   const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))
   const closest = closestSets(rules, garments, asked, before)
-  const rest = closest.sets.length === 0 ? withoutMissing(rules, change.on) : ''
-  if (rest && rest !== change.on) {
-    const batch = changeGarments(worn, { ...change, on: rest })
-    return batch && { ...batch, notes: [hasNone(rules, lacks), ...batch.notes] }
-  }
   const refusal = refusalOf(asked, closest)
-  if (refusal || (lacks && losesNewTop(worn, garments, closest))) return none(refusal)
-  const only = closest.sets.map(garmentKey)
+  if (refusal || (near && losesNewTop(worn, garments, closest))) return none(refusal)
   const { looks, notes } = generateLooks(catalogue, {
     ...worn,
     prompt: words,
-    only,
-    recolour,
+    only: closest.sets.map(garmentKey),
+    recolour: asked.recolour,
     // Asked for another one, she shows none that was shown before.
     recent: asked.others > 0 ? worn.recent?.filter((key) => !key.startsWith('visual:')) : [],
     perSet: 16,
   })
   const all = looks.flatMap((look) => answerOf(worn, rules, change, look))
   const now = measureLook(catalogue, current)
-  const isKept = asked.others + off.length === 0 && wears(now, asked)
+  const isKept = asked.others + asked.off.length === 0 && wears(now, asked)
   // Her teal shirt passes for blue, but the blue one is bluer.
   const isBetter = (next: LookMeasure) => next.key === now.key && wears(next, asked)
   const answers = isKept ? all.filter(({ selection }) => isBetter(measureLook(catalogue, selection))) : all
   if (isKept && answers.length === 0) return none(wearsThat(now, asked, garments))
   const said = notes.filter((note) => !/ways to combine/.test(note))
   if (answers.length === 0) return none(said[0] ?? 'That comes in no other colour.')
-  return { looks: answers, notes: [...goneFor(closest), ...said] }
+  return { looks: answers, notes: [...lacks, ...goneFor(closest), ...said] }
+}
+
+/** What she is to wear, piece by piece, where only a colour may have been said. Null for a colour that nothing on her has. */
+function wordsFor(
+  worn: Worn,
+  { on, all }: ClothesChange,
+  rules: LookRules,
+  garments: readonly Garment[],
+): string | null {
+  const isNamed = (text: string) => {
+    const { wanted, missing } = readRequest(rules, text).wish
+    return wanted.length + missing.length > 0
+  }
+  // "In white", "another colour": of what was changed last.
+  const colours = familiesOf(coloursIn(on))
+  const meant = pieceMeant(worn, garments, colours)
+  // "That dress, the green one" has named it already.
+  if (isNamed(on))
+    return on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
+  if (!on || !meant) return on && null
+  const painted = all ? garments.filter((garment) => comesIn(worn.catalogue, garment, colours)) : []
+  return (painted.length > 0 ? painted : [meant]).map(({ label }) => `${on} ${label}`).join(' and ')
+}
+
+/**
+ * What she has of the pieces named, and what there is to say of the others. What comes nearest to a piece that she
+ * hasn't got counts only where nothing else is named: a dress in a skirt's place would leave no room for the top.
+ */
+function inWardrobe(
+  { catalogue }: Worn,
+  { off, other }: ClothesChange,
+  rules: LookRules,
+  garments: readonly Garment[],
+  named: string,
+): { readonly words: string; readonly lacks: readonly string[] } {
+  const lacks: string[] = []
+  const pieces = named.split(' and ')
+  const has = pieces.filter((piece) => {
+    const request = readRequest(rules, piece)
+    const { wanted, missing } = request.wish
+    const isOn = wanted.some(({ ids }) => garments.some(({ id }) => ids.includes(id)))
+    const reasons = isOn
+      ? colourNotes({ catalogue, rules, request }, wanted)
+      : missing.map((kind) => hasNone(rules, calledIn(piece, kind)))
+    if (reasons.length === 0) return true
+    if (pieces.length === 1 && !off && !other && missing.some(({ ids }) => ids.length > 0)) return true
+    lacks.push(...reasons)
+    return false
+  })
+  return { words: has.join(' and '), lacks }
 }
 
 /** A skirt to go with the shirt that has just come: a dress in its place would take the shirt off again. */
@@ -165,13 +212,6 @@ function losesNewTop(worn: Worn, garments: readonly Garment[], { sets }: Closest
   return top !== undefined && more.length === 0 && sets.every((set) => !set.includes(top))
 }
 
-/** Of "white skirt and red top" the top: a dress in the skirt's place would leave no room for it. */
-const withoutMissing = (rules: LookRules, on: string): string =>
-  on
-    .split(' and ')
-    .filter((piece) => readRequest(rules, piece).wish.missing.length === 0)
-    .join(' and ')
-
 /** Her top is teal, and somebody who asks for a green one sees that it isn't quite. */
 function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: readonly Garment[]): string {
   const isAsked = ({ garment }: { readonly garment: string }) =>
@@ -180,8 +220,7 @@ function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: 
   const [family, ...others] = wished
   const worn = garments.find(({ id }) => id === piece?.garment)
   const name = piece ? colorName(piece.hex) : ''
-  if (!worn || !family || more.length + others.length > 0 || name.includes(family))
-    return 'I’m wearing that already.'
+  if (!worn || !family || more.length + others.length > 0 || name.includes(family)) return WORN_ALREADY
   return `This ${name} is as ${family} as my ${shortLabel(worn).toLowerCase()} gets.`
 }
 
@@ -193,25 +232,13 @@ function wears({ garments, pieces }: LookMeasure, { kinds, ...request }: Asked):
 
 function readAsked(
   worn: Worn,
-  { on, off, other, not, recolour, all }: ClothesChange,
+  { on, off, other, not, recolour }: ClothesChange,
+  words: string,
   rules: LookRules,
   garments: readonly Garment[],
-): Asked | null {
+): Asked {
   const isOn = ({ ids }: NamedKind) => garments.some(({ id }) => ids.includes(id))
   const kindsIn = (text: string) => readRequest(rules, text).wish.wanted
-  const isNamed = (text: string) => {
-    const { wanted, missing } = readRequest(rules, text).wish
-    return wanted.length + missing.length > 0
-  }
-  // "In white", "another colour": of what was changed last.
-  const meant = pieceMeant(worn, garments, familiesOf(coloursIn(on)))
-  const isColour = on !== '' && !isNamed(on)
-  if (isColour && !meant) return null
-  const painted = all ? garments : meant ? [meant] : []
-  const words = isColour
-    ? painted.map(({ label }) => `${on} ${label}`).join(' and ')
-    : // "That dress, the green one" has named it already.
-      on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   const request = readRequest(rules, words)
   // "No black shoes", to who wears white ones, changes nothing.
   const unwanted = familiesOf(coloursIn(not))
@@ -227,12 +254,19 @@ function readAsked(
   const onlyOnes = others.filter(
     (kind, i) => isOn(kind) && (recolour || not || exchanged[i]!.ids.length === 0),
   )
-  const isAny = (recolour || not !== '') && other === '' && !isColour && meant !== null
-  const repainted = [...onlyOnes.flatMap(({ ids }) => ids), ...(isAny ? [meant.id] : [])]
+  // "Another colour", of what was changed last.
+  const meant = (recolour || not) && !other && !on ? pieceMeant(worn, garments, []) : null
+  const repainted = [...onlyOnes.flatMap(({ ids }) => ids), ...(meant ? [meant.id] : [])]
   const shaded =
     request.paired.size === 0 && request.wanted.length > 0
       ? request.wish.wanted.flatMap(({ ids }) => ids)
       : []
+  // A jacket that doesn't come in leather comes as it was.
+  const painted = rules.garments
+    .filter((garment) =>
+      request.paired.get(garment.id)?.some((word) => isHue(word) || comesIn(worn.catalogue, garment, [word])),
+    )
+    .map(({ id }) => id)
   const without = new Set(kindsIn(off).flatMap(({ ids }) => ids))
   return {
     ...request,
@@ -244,8 +278,7 @@ function readAsked(
     off: garments.filter(({ id }) => without.has(id)),
     without,
     others: others.length + repainted.length,
-    recolour: [...request.paired.keys(), ...shaded, ...repainted],
-    words,
+    recolour: [...painted, ...shaded, ...repainted],
   }
 }
 
@@ -328,6 +361,3 @@ const goneFor = ({ lost }: ClosestSets): readonly string[] =>
   lost.length > 0
     ? [`That doesn’t go with my ${lost.map(({ label }) => label.toLowerCase()).join(' and ')}.`]
     : []
-
-export const hasNone = ({ name, pronouns }: LookRules, thing: string): string =>
-  `${name} has no ${thing} in ${pronouns === 'he' ? 'his' : 'her'} wardrobe.`

@@ -13,6 +13,7 @@ import { asksForHairstyle, MADE_UP, ZH_MADE_UP } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
+export const WORN_ALREADY = 'I’m wearing that already.'
 /** Of makeup that she wears already. */
 const WORN = {
   none: 'I’m wearing no makeup.',
@@ -20,7 +21,7 @@ const WORN = {
   bold: 'My makeup is as bold as it gets.',
 }
 /** What there is to say only when nothing else was changed. */
-export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, ...Object.values(WORN)]
+export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, WORN_ALREADY, ...Object.values(WORN)]
 const NAILS = /\bnails?\b|指甲/i
 
 const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.'
@@ -86,7 +87,7 @@ export function changeDetail(
     return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })
   }
   if (accessory && (current.accessory || catalogue.defaultAccessory) === accessory.id)
-    return { looks: [], notes: ['I’m wearing that already.'] }
+    return { looks: [], notes: [WORN_ALREADY] }
   if (accessory) return wornWith(catalogue, rules, current, accessory.label, { accessory: accessory.id })
   if (stays.length > 0) return { looks: [], notes: stays }
   if (!request.hair) return null

@@ -1,6 +1,6 @@
-import { type ColourFamily, colorMatch, hasColour, REFERENCE } from './colour-names'
+import { colorMatch, gapTo, hasColour } from './colour-names'
 import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_HARMONY } from './harmony'
-import { deltaE } from './lab'
+import { FARTHEST } from './lab'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
 import { shareIn } from './occasion-colours'
@@ -42,7 +42,6 @@ export interface ColouringWish {
 
 const TRIES = 160
 const MATCHING_SET = 0.08 // harmony
-const FARTHEST = 100 // colour difference
 
 type Options = ReadonlyMap<string, readonly CatalogueAsset[]>
 
@@ -184,8 +183,7 @@ function withSets(verdict: HarmonyVerdict, sets: number): HarmonyVerdict {
 
 function aimOf(pieces: readonly ColourPiece[], paired: PairedColours): number {
   const gaps = pieces.flatMap((piece) => {
-    const gap = (family: string) =>
-      hasColour(piece, family) ? 0 : deltaE(piece.hex, REFERENCE[family as ColourFamily])
+    const gap = (family: string) => (hasColour(piece, family) ? 0 : gapTo(piece.hex, family))
     const families = paired.get(piece.garment)
     return families ? [Math.min(...families.map(gap))] : []
   })

@@ -1,4 +1,4 @@
-import { deltaE, lab } from './lab'
+import { deltaE, FARTHEST, lab } from './lab'
 
 /** Plain words for colours, each with the colour that it means. On equal distance the earlier one wins. */
 const NAMES = [
@@ -77,6 +77,10 @@ export const REFERENCE: Readonly<Record<ColourFamily, string>> = {
 
 const NEUTRAL_FAMILIES: readonly string[] = ['white', 'black', 'grey']
 
+/** Lightness between a colour and its light or dark tone, and the least that is seen as one. */
+const TONED = 25
+const SEEN = 8
+
 /** Whether a colour goes with anything: greys, near-blacks, and muted browns and tans. */
 export function isNeutral(colour: string): boolean {
   const value = lab(colour)
@@ -104,20 +108,49 @@ function greyName(L: number): ColourName {
   return L < 90 ? 'silver' : 'white'
 }
 
+/** A cloth in a word or two: "rust tartan". */
+export const clothName = ({ hex, alt }: { readonly hex: string; readonly alt?: string }): string =>
+  `${colorName(hex)}${alt ? ' tartan' : ''}`
+
 export function colorFamily(colour: string): ColourFamily {
   const name = colorName(colour)
   for (const [family, names] of FAMILIES) if (names.includes(name)) return family as ColourFamily
   return 'grey'
 }
 
+/** What a word for a colour means: a family, or one of the names. */
+const MEANT: ReadonlyMap<string, string> = new Map([...NAMES, ...Object.entries(REFERENCE)])
+
+/** A family by its name, and how light it is to be: 1 for "light blue", -1 for "dark blue". */
+function tonedFamily(word: string): readonly [family: string, tone: number] {
+  const [tone, family] = word.split(' ')
+  return family ? [family, tone === 'light' ? 1 : -1] : [word, 0]
+}
+
+/** Whether a word is for a colour, and for no print or cloth. */
+export const isHue = (word: string): boolean => MEANT.has(tonedFamily(word)[0])
+
+/** How far off a colour is from one that was asked for. */
+export function gapTo(colour: string, word: string): number {
+  const [family, tone] = tonedFamily(word)
+  const [value, meant] = [lab(colour), lab(MEANT.get(family) ?? '')]
+  if (!value || !meant) return FARTHEST
+  return Math.hypot(value.L - meant.L - tone * TONED, value.a - meant.a, value.b - meant.b)
+}
+
 /** Whether somebody who asked for this family would take the colour for it. */
-export function inFamily(colour: string, family: string): boolean {
+export function inFamily(colour: string, word: string): boolean {
   const value = lab(colour)
   if (!value) return false
+  const [family, tone] = tonedFamily(word)
+  const meant = lab(MEANT.get(family) ?? '')
+  if (meant && tone * (value.L - meant.L) < Math.abs(tone) * SEEN) return false
+  const names = FAMILIES.get(family)
+  if (!names) return colorName(colour) === family
   if (family === 'white') return value.L >= 84 && value.C < 16
   if (family === 'black') return (value.L < 26 && value.C < 10) || colorName(colour) === 'black'
   if (family !== 'grey' && value.C < 10) return false
-  return FAMILIES.get(family)?.includes(colorName(colour)) ?? false
+  return names.includes(colorName(colour))
 }
 
 /** The same for a cloth, whose second colour (empty for none) answers too, except for white, black and grey. */
@@ -125,6 +158,7 @@ export function hasColour(
   { hex, alt }: { readonly hex: string; readonly alt: string },
   family: string,
 ): boolean {
+  if (family === 'tartan') return alt !== ''
   return inFamily(hex, family) || (!NEUTRAL_FAMILIES.includes(family) && inFamily(alt, family))
 }
 

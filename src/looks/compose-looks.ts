@@ -12,7 +12,7 @@ import { makeupGroup, signatureOf } from './look-keys'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
 import type { MadeUpSkin } from './look-swatches'
-import { familiesOf, type HairColour } from './prompt-tags'
+import { familiesOf, type HairColour, promptTags } from './prompt-tags'
 import { pick, type Random } from './seeded'
 import { garmentsOf } from './worn-garments'
 
@@ -111,7 +111,8 @@ export function wantedHair(composing: HairComposing): readonly CatalogueAsset[] 
   const { hair, hairColor, wish } = request
   if (!hair) return []
   // White, grey or blue with no garment named is the hair's colour too.
-  const families = wish.wanted.length + wish.missing.length > 0 ? [] : familiesOf(request.colors)
+  const isOfHair = wish.wanted.length + wish.missing.length === 0
+  const families = isOfHair ? familiesOf(promptTags(request.words).colors) : []
   return hairOptions(composing).filter(({ id }) => {
     const { hex } = swatch(catalogue, id)!
     return hairColor ? HAIR_TESTS[hairColor](lab(hex)!) : families.every((family) => inFamily(hex, family))

@@ -1,6 +1,6 @@
 import type { LookSelection } from '../options/look-selection'
 import type { ChosenVariants } from './colorings'
-import { colorName } from './colour-names'
+import { clothName, colorName } from './colour-names'
 import type { ComposedLook } from './compose-looks'
 import { WEIGHT } from './harmony'
 import { type LookCatalogue, swatch, textureOptions, variantIn } from './look-catalogue'
@@ -97,8 +97,8 @@ function clothColour(catalogue: LookCatalogue, garment: Garment, chosen: ChosenV
 }
 
 function ownColour(catalogue: LookCatalogue, { colors, original }: Garment, chosen: ChosenVariants): string {
-  const colour = swatch(catalogue, chosen.get(colors[0] ?? '')?.id)?.hex ?? original
-  return colour ? colorName(colour) : ''
+  const cloth = swatch(catalogue, chosen.get(colors[0] ?? '')?.id) ?? (original ? { hex: original } : null)
+  return cloth ? clothName(cloth) : ''
 }
 
 function extras({ accessories }: LookCatalogue, { accessory, hairName, makeup }: Told): string {

@@ -24,9 +24,30 @@ interface Called extends Omit<GarmentKind, 'words'> {
  */
 const CALLED: readonly Called[] = [
   {
+    kind: 'nightwear',
+    say: 'pyjamas',
+    en: "(?:pyjama|pajama|jammie|jammy|jimjam|pj'?)s?|night(?:ie|gown|dress|shirt)s?|(?:dressing|night) gown|bath ?robe|onesie",
+    zh: '睡[衣袍裙裤]|浴袍',
+    label: /pyjama|night|robe/i,
+  },
+  {
+    kind: 'all-in-one',
+    say: 'dungarees',
+    en: 'dungarees|overalls|(?:jump|play|boiler)suit|rompers?',
+    zh: '背带裤|连体裤',
+    label: /overall|jumpsuit|romper/i,
+  },
+  {
+    kind: 'leggings',
+    say: 'leggings',
+    en: 'leggings|tights|stockings|(?:yoga|jogging) (?:pants|bottoms)|joggers|tracksuit|sweatpants',
+    zh: '打底裤|紧身裤|瑜伽裤|运动裤|丝袜|连裤袜',
+    label: /legging|tights|stocking|jogger/i,
+  },
+  {
     kind: 'swimwear',
     say: 'a swimsuit',
-    en: '(?:bikini|swim ?suit|swimwear|bathing suit)s?',
+    en: '(?:bikini|swim ?suit|swimwear|bathing suit|swimming costume|cossie|bather)s?|togs|swimmers|swimming trunks',
     zh: '比基尼|泳衣|泳装',
     label: /bikini|swim/i,
   },
@@ -45,6 +66,14 @@ const CALLED: readonly Called[] = [
     zh: '(?<!牛仔|短)裤子|长裤|西裤|(?<![牛仔短长西])裤(?!子)',
     label: /\b(?:pants|trousers|jeans)\b/i,
     near: ['shorts', 'skirt'],
+  },
+  {
+    kind: 'gown',
+    say: 'a gown like that',
+    en: '(?:wedding|bridal|ball|princess|prom) ?(?:dress|gown)(?:es|s)?',
+    zh: '婚纱|公主裙',
+    label: /\bgown\b/i,
+    near: ['dress'],
   },
   {
     kind: 'dress',
@@ -72,7 +101,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'coat',
     say: 'a coat',
-    en: '(?:(?:rain|over)?coat|jacket|blazer|trench|parka)s?',
+    en: '(?:(?:rain|over)?coat|jacket|blazer|trench|parka|anorak)s?',
     zh: '外套|夹克|大衣|风衣',
     label: /\bcoat|jacket|armou?r\b/i,
   },
@@ -80,10 +109,9 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sweater',
     say: 'a sweater or hoodie',
-    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan)s?',
-    zh: '毛衣|卫衣',
+    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan|fleece)s?|cardi',
+    zh: '毛衣|卫衣|开衫',
     label: /sweater|sweatshirt|hoodie|jumper/i,
-    near: ['top'],
   },
   {
     kind: 'top',
@@ -95,7 +123,13 @@ const CALLED: readonly Called[] = [
     zh: '上衣|衬衫|T恤|背心',
     label: /shirt|blouse|tank|top|sweater|sweatshirt|bra/i,
   },
-  { kind: 'boots', say: 'boots', en: 'boots?', zh: '靴子?', label: /\bboots?\b/i },
+  {
+    kind: 'boots',
+    say: 'boots',
+    en: '(?:(?:cowboy|riding|ankle|winter|walking|hiking|rain) )?boots?|well(?:ie|y|ington)s?',
+    zh: '(?:雨|长|短)?靴子?',
+    label: /\bboots?\b/i,
+  },
   {
     kind: 'heels',
     say: 'heels',
@@ -106,23 +140,30 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sneakers',
     say: 'sneakers',
-    en: 'sneakers|trainers|running shoes',
+    en: 'sneakers|trainers|(?:running|gym|tennis) shoes',
     zh: '运动鞋|球鞋',
     label: /sneaker/i,
   },
-  { kind: 'sandals', say: 'sandals', en: 'sandals?|strappy ones', zh: '凉鞋', label: /sandal/i },
+  {
+    kind: 'sandals',
+    say: 'sandals',
+    en: 'sandals?|flip[- ]?flops|strappy ones',
+    zh: '凉鞋',
+    label: /sandal/i,
+  },
   {
     kind: 'flats',
     say: 'flats',
-    en: 'flats|ballet shoes|pumps',
-    zh: '平底鞋|芭蕾鞋',
+    en: 'flats|flat shoes|loafers|slippers|ballet shoes|pumps',
+    zh: '平底鞋|芭蕾鞋|拖鞋',
     label: /\bflats?\b/i,
+    near: ['sneakers'],
   },
   { kind: 'scarf', say: 'a scarf', en: 'scarf\\w*|\\w*scarves', zh: '围巾', label: /scarf/i },
   {
     kind: 'hat',
     say: 'a hat',
-    en: '(?:hat|cap|beanie|beret)s?',
+    en: '(?:(?:cowboy|straw|sun|woolly|bobble|party|rain) ?)?hats?|(?:cap|beanie|beret|helmet|crown|tiara)s?',
     zh: '帽子',
     label: /\bhat|cap\b/i,
   },
@@ -132,6 +173,32 @@ const CALLED: readonly Called[] = [
     en: '(?:sun)?glasses',
     zh: '眼镜|墨镜',
     label: /glasses/i,
+  },
+  {
+    kind: 'suit',
+    say: 'a suit',
+    en: '(?:(?:trouser|pant|business) ?)?suit(?! (?:you|me|her|the|that)\\b)|tuxedo',
+    zh: '西装|西服',
+    label: /\btailored suit\b/i,
+  },
+  { kind: 'waistcoat', say: 'a waistcoat', en: 'waistcoats?|vests?', zh: '马甲', label: /\bvest\b/i },
+  { kind: 'belt', say: 'a belt', en: '(?<!-)belts?', zh: '腰带|皮带', label: /^belt\b/i },
+  { kind: 'socks', say: 'socks', en: 'socks?', zh: '袜子?', label: /\bsocks?\b/i },
+  { kind: 'gloves', say: 'gloves', en: 'gloves?|mittens', zh: '手套', label: /gloves?/i },
+  {
+    kind: 'tie',
+    say: 'a tie',
+    en: '(?:bow ?)?tie(?!-| (?:your|it|up|back|the)\\b)',
+    zh: '领带|领结',
+    label: /\btie$/i,
+  },
+  { kind: 'bag', say: 'a bag', en: '(?:hand)?bag|purse|backpack', zh: '包包|手提包|背包', label: /\bbag\b/i },
+  {
+    kind: 'jewellery',
+    say: 'jewellery like that',
+    en: 'necklaces?|bracelets?|bangles?|rings?|watch(?! (?:this|that|it|me|out|an?|the|tv)\\b)|brooch',
+    zh: '项链|手链|戒指|手表',
+    label: /necklace|bracelet|\bring\b/i,
   },
 ]
 
@@ -172,12 +239,28 @@ export interface GarmentWish {
   readonly missing: readonly NamedKind[]
 }
 
-/** "Dress for the gym" names no dress. */
-const DRESS_FOR = /^(?:(?:please|now|and|ok|okay|(?:can|could) you),? )*dress (?=(?:for|like|as)\b)/i
+/** "Dress for the gym", "it's snowing, dress warmly": no dress is named. */
+const TO_DRESS = new RegExp(
+  [
+    '(?:^|[,.;!] *|\\b(?:please|now|and|then|so|to|you|just|ok|okay) )dress(?: up)? (?=(?:for|like|as|in|to|so)\\b)',
+    '|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
+  ].join(''),
+  'gi',
+)
+
+/** A text as it names clothes: without its verbs that sound like some. */
+export const asNouns = (text: string): string => text.replace(TO_DRESS, ' ')
+
+/** What a text says besides: running shoes are for no run, but pyjamas are for bed. */
+export const besideClothes = (text: string): string =>
+  GARMENT_KINDS.filter(({ kind }) => kind !== 'nightwear').reduce(
+    (rest, { words }) => rest.replace(words, ' '),
+    asNouns(text),
+  )
 
 /** The kinds of garment that a text names, in table order. */
 export function garmentWishes(text: string | null | undefined): readonly GarmentKind[] {
-  let rest = (text ?? '').slice(0, LENGTH).replace(DRESS_FOR, '')
+  let rest = asNouns((text ?? '').slice(0, LENGTH))
   return GARMENT_KINDS.filter(({ words }) => {
     const before = rest
     rest = rest.replace(words, ' ')
@@ -206,6 +289,12 @@ export function wishFor(rules: LookRules | null, text: string): GarmentWish {
 
 const nearest = (rules: LookRules | null, kinds: readonly string[]) =>
   kinds.map((kind) => garmentsOfKind(rules, kind)).find((ids) => ids.length > 0) ?? []
+
+/** What a text calls a kind: a cardigan is no hoodie. */
+export function calledIn(text: string, { kind, say }: Pick<GarmentKind, 'kind' | 'say'>): string {
+  const [word] = text.match(GARMENT_KINDS.find((one) => one.kind === kind)?.words ?? SHOES) ?? []
+  return word && /^[a-z]/i.test(word) ? word.toLowerCase() : withoutArticle(say)
+}
 
 /** How a note names a kind: without its article. */
 export const withoutArticle = (say: string): string => say.replace(/^an? /, '')

@@ -106,7 +106,7 @@ describe('what she puts on for an occasion', () => {
     ['a rock concert', /^Black .*jeans, chain-heels$/],
     ['a cosy rainy sunday at home', /^(?!.*coat).*jeans, sandals$/],
     ['clothes for a run', /^(?!.*coat).*denim .*jeans, sandals$/],
-    ['a job interview', /^(?!Rose|.*red).*coat & /],
+    ['a job interview', /^Black v-neck dress/],
     ['a summer garden party', /dress.*, (?:strap-heels|sandals)$/],
     ['a funeral', /^Black v-neck dress/],
     ['brunch with friends', /denim chain-belt jeans/],

@@ -1,8 +1,8 @@
 import { printBonus } from './colorings'
-import { type ColourFamily, hasColour, REFERENCE } from './colour-names'
+import { gapTo, hasColour } from './colour-names'
 import type { ComposedLook } from './compose-looks'
 import { type ColourPiece, isMain, weightOf } from './harmony'
-import { deltaE } from './lab'
+import { FARTHEST } from './lab'
 import type { WishMet } from './look-record'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
@@ -19,9 +19,10 @@ export interface JudgedLook extends ComposedLook {
   readonly tier: number
 }
 
-const FARTHEST = 100 // colour difference
 /** A colour this much farther off than the nearest she has still counts as near. */
 const NEARLY = 12
+/** Occasions to be covered for. */
+const COLD = ['winter', 'cozy', 'rain']
 /** How much warmer than her lightest look is too warm for summer, and the reverse for winter. */
 const OFF_SEASON = 2
 /** How much the colours count beside the clothes when looks are compared for an occasion, and how much worse is worse. */
@@ -111,7 +112,7 @@ function occasionFit(request: LookRequest, look: ComposedLook): number {
 
 function season(request: LookRequest, { warmth }: ComposedLook): number {
   let fit = 0
-  if (names(request, 'winter', 'cozy')) fit += 0.6 * Math.min(1, warmth / 7) - (warmth <= 2 ? 0.4 : 0)
+  if (names(request, ...COLD)) fit += 0.6 * Math.min(1, warmth / 7) - (warmth <= 2 ? 0.4 : 0)
   if (names(request, 'beach', 'summer')) {
     if (warmth <= 1.5) fit += 0.6
     else if (warmth > 3) fit -= 0.4
@@ -146,7 +147,7 @@ function tiers(
   const near = wish.missing.flatMap(({ ids }) => ids)
   const named = [...wish.wanted.flatMap(({ ids }) => ids), ...near]
   const answers = looks.map((look) => answering(rules, look, named))
-  const gaps = answers.map(({ pieces }) => gapTo(pieces, request))
+  const gaps = answers.map(({ pieces }) => gapOf(pieces, request))
   const asked = gaps.filter((_, i) => answers[i]!.asked)
   const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
   // For "a beach dress" a dress is compared with other dresses: beside a bikini it is as unsuited as a coat.
@@ -155,13 +156,13 @@ function tiers(
   const offSeason = outOfSeason(request, rivals)
   const misplaced = outOfPlace(request, rivals)
   const wanted = wish.wanted.flatMap(({ ids }) => ids)
-  const cold = names(request, 'winter', 'cozy')
+  const cold = names(request, ...COLD)
   const covered = (look: ComposedLook) => !cold && wearsAny(look, wanted) && isHidden(look, wanted)
 
   const colourTier = (look: ComposedLook): number => {
     const { pieces, main } = answering(rules, look, named)
     if (hasAll(pieces, request)) return 0
-    if (gapTo(pieces, request) <= nearest + NEARLY) return 1
+    if (gapOf(pieces, request) <= nearest + NEARLY) return 1
     return named.length > 0 && hasAll(main, request) ? 2 : 3
   }
   return (look) => {
@@ -190,18 +191,18 @@ export function isOwnColour(garments: readonly Garment[], { garment: id, slot }:
   return garment !== undefined && (garment.colors.length === 0 || garment.colors[0] === slot)
 }
 
-const gapTo = (pieces: readonly ColourPiece[], { wished, paired }: LookRequest) =>
+const gapOf = (pieces: readonly ColourPiece[], { wished, paired }: LookRequest) =>
   Math.min(
     FARTHEST,
     ...pieces.flatMap(({ hex, garment }) =>
-      (paired.get(garment) ?? wished).map((family) => deltaE(hex, REFERENCE[family as ColourFamily])),
+      (paired.get(garment) ?? wished).map((family) => gapTo(hex, family)),
     ),
   )
 
 /** Looks that suit the occasion clearly worse than others: heels for a run, however well they are ranked. */
 function outOfPlace(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
   if (request.tags.size === 0) return () => false
-  const isIndoors = !names(request, 'winter', 'cozy', 'autumn', 'work', 'edgy')
+  const isIndoors = !names(request, ...COLD, 'autumn', 'edgy')
   const suits = (look: ComposedLook) =>
     occasionFit(request, look) +
     COLOURS_COUNT * shareIn(look.pieces, request.fitting) -
@@ -211,7 +212,7 @@ function outOfPlace(request: LookRequest, looks: readonly ComposedLook[]): (look
 }
 
 function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
-  const [hot, cold] = [names(request, 'summer', 'beach'), names(request, 'winter', 'cozy')]
+  const [hot, cold] = [names(request, 'summer', 'beach'), names(request, ...COLD)]
   const ashore = (look: ComposedLook) => isAshore(request, look)
   const warmths = looks.filter((look) => !ashore(look)).map(({ warmth }) => warmth)
   if (hot && !cold) return (look) => look.warmth >= Math.min(...warmths) + OFF_SEASON || ashore(look)

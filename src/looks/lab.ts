@@ -12,7 +12,8 @@ export interface Lab {
 
 const COLOUR = /^#[0-9a-f]{6}$/i
 const MOST_KEPT = 4096 // colours
-const FARTHEST = 100 // between colours of which one can't be read
+/** Between colours of which one can't be read. */
+export const FARTHEST = 100
 
 const kept = new Map<string, Lab | null>()
 

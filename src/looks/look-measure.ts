@@ -1,5 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
-import { type ColourFamily, colorFamily, colorName } from './colour-names'
+import { type ColourFamily, clothName, colorFamily } from './colour-names'
 import { garmentKey } from './garment-sets'
 import { type ColourPiece, isMain, weightOf } from './harmony'
 import { type Lab, lab } from './lab'
@@ -94,6 +94,6 @@ export function describeGarment(
   selection: LookSelection,
   { colors: [slot], original, label }: Garment,
 ): string {
-  const colour = (slot && swatch(catalogue, variantIn(selection, slot))?.hex) || original
-  return `${colour ? `${colorName(colour)} ` : ''}${label.toLowerCase()}`
+  const cloth = (slot && swatch(catalogue, variantIn(selection, slot))) || (original && { hex: original })
+  return `${cloth ? `${clothName(cloth)} ` : ''}${label.toLowerCase()}`
 }

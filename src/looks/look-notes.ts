@@ -1,16 +1,18 @@
+import { isHue } from './colour-names'
 import { type Composing, type HairComposing, wantedHair } from './compose-looks'
 import { shortLabel } from './describe-look'
 import { garmentSets } from './garment-sets'
-import { type NamedKind, withoutArticle } from './garment-wishes'
+import { calledIn, type NamedKind, withoutArticle } from './garment-wishes'
 import { isMain, WEIGHT } from './harmony'
 import type { JudgedLook } from './judge-looks'
-import { names } from './look-request'
 import type { LookRules } from './look-rules'
 import { comesIn } from './worn-garments'
 
 /** Below this many, looks differ mostly by colour. */
 const FEW = 6
 const POOR_FIT = 0.4
+/** Occasions that take clothes of their own. */
+const SPECIAL = ['sport', 'sleep']
 const LABELS = 3
 
 export const NO_RULES = 'This character has no look rules yet, so only her built-in looks are available.'
@@ -56,41 +58,61 @@ function fewCombinations({ rules }: Composing, looks: readonly JudgedLook[]): st
 }
 
 function missingGarments({ rules, request }: Composing): string[] {
-  const [he, his] = pronounsOf(rules)
-  return request.wish.missing.map(
-    ({ say }) =>
-      `${rules.name} has no ${withoutArticle(say)} in ${his} wardrobe, so these are the closest looks ${he} has.`,
+  const [he] = pronounsOf(rules)
+  return request.wish.missing.map((kind) =>
+    hasNone(rules, calledIn(request.words, kind)).replace(
+      /\.$/,
+      `, so these are the closest looks ${he} has.`,
+    ),
   )
 }
 
 function missingColours(composing: Composing, looks: readonly JudgedLook[]): string[] {
-  const { catalogue, rules, request } = composing
-  const { wish, wished, paired } = request
+  const { wish, wished } = composing.request
   const met = looks.some(({ wishMet }) => wishMet.garment && wishMet.colour)
-  if (!wish.wanted.length || !wished.length || !looks.length || met) return []
-  const [he, his] = pronounsOf(rules)
+  if (!wished.length || !looks.length || met) return []
+  const [he] = pronounsOf(composing.rules)
+  return colourNotes(composing, wish.wanted).map(
+    (note) => `${note.slice(0, -1)}, so these are the nearest colours ${he} has.`,
+  )
+}
+
+/** Which of these kinds come in no colour, print or cloth that was asked for on them. */
+export function colourNotes(composing: HairComposing, named: readonly NamedKind[]): string[] {
+  const { catalogue, rules, request } = composing
+  const { wished, wish, paired } = request
+  const isAnywhere = (family: string) =>
+    rules.garments.some((garment) => isMain(garment) && comesIn(catalogue, garment, [family]))
+  if (wish.wanted.length + wish.missing.length === 0)
+    return wished.some(isAnywhere) ? [] : [`${rules.name} has nothing ${wished.join(' or ')} to wear.`]
   const lacks = ({ ids }: NamedKind, family: string) =>
-    (paired.get(ids[0]!) ?? wished).includes(family) &&
+    (paired.get(ids[0]!) ?? (paired.size > 0 ? [] : wished)).includes(family) &&
     !rules.garments.some((garment) => ids.includes(garment.id) && comesIn(catalogue, garment, [family]))
-  const kinds = wish.wanted.filter((kind) => wished.some((family) => lacks(kind, family)))
+  const kinds = named.filter((kind) => wished.some((family) => lacks(kind, family)))
   // She has each of them, but they don't go together.
   if (kinds.length === 0) return []
+  const families = wished.filter((family) => kinds.some((kind) => lacks(kind, family)))
+  if (!families.some(isHue))
+    return kinds.map((kind) => hasNone(rules, `${families.join(' ')} ${calledIn(request.words, kind)}`))
   const said = kinds.map(({ say }) => withoutArticle(say))
   const many = said.length > 1 || kinds.some(({ say }, i) => say === said[i])
-  const families = wished.filter((family) => kinds.some((kind) => lacks(kind, family)))
+  const [he, his] = pronounsOf(rules)
   const colours = families.join(' or ')
   const others = listed(othersIn(composing, families))
   return [
     [
       `${rules.name}'s ${said.join(' and ')} ${many ? "don't" : "doesn't"} come in ${colours}`,
       others && `; in ${colours} ${he} has ${his} ${others}`,
-      `, so these are the nearest colours ${he} has.`,
+      '.',
     ].join(''),
   ]
 }
 
 /** Her other large garments that come in the colours asked for. */
-function othersIn({ catalogue, rules, request }: Composing, families: readonly string[]): readonly string[] {
+function othersIn(
+  { catalogue, rules, request }: HairComposing,
+  families: readonly string[],
+): readonly string[] {
   const wanted = request.wish.wanted.flatMap(({ ids }) => ids)
   return rules.garments
     .filter(({ id, base, part }) => !base && !wanted.includes(id) && (WEIGHT[part] ?? 0) >= 2)
@@ -103,14 +125,20 @@ const listed = (words: readonly string[]) =>
   words.length > 1 ? `${words.slice(0, -1).join(', ')} and ${words.at(-1)}` : (words[0] ?? '')
 
 function poorFit({ rules, request }: Composing, looks: readonly JudgedLook[]): string[] {
-  // She can run in jeans, but they aren't made for it.
+  // She can run and sleep in jeans, but they aren't made for it.
   const isMadeFor = ({ garments }: JudgedLook) =>
-    !names(request, 'sport') ||
-    garments.every((garment) => !isMain(garment) || garment.tags.includes('sport'))
+    SPECIAL.every(
+      (tag) =>
+        !request.tags.has(tag) || garments.every((garment) => !isMain(garment) || garment.tags.includes(tag)),
+    )
   const suits = (look: JudgedLook) => look.fit >= POOR_FIT && isMadeFor(look)
-  if (request.tags.size === 0 || looks.length === 0 || looks.some(suits)) return []
+  if (request.tags.size === 0 || request.wish.missing.length > 0 || looks.length === 0 || looks.some(suits))
+    return []
   const [he] = pronounsOf(rules)
   return [
     `Nothing in ${rules.name}'s wardrobe is really made for that, so these are the closest looks ${he} has.`,
   ]
 }
+
+export const hasNone = ({ name, pronouns }: LookRules, thing: string): string =>
+  `${name} has no ${thing} in ${pronouns === 'he' ? 'his' : 'her'} wardrobe.`

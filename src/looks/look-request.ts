@@ -6,6 +6,7 @@ import { coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-
 
 /** A look request read against one character's wardrobe. */
 export interface LookRequest extends PromptReading {
+  readonly words: string
   readonly wish: GarmentWish
   /** Colour families named for her clothes. Colours named with her hair are the hair's. */
   readonly wished: readonly string[]
@@ -31,7 +32,7 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const ofAll = wish.wanted.length + wish.missing.length === 0
   const named = ofAll ? wished : []
   const fitting = reading.hair || wanted.length > 0 ? named : coloursFor(prompt, reading.tags)
-  return { ...reading, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
+  return { ...reading, words: prompt, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
 }
 
 /** Any shoes of hers, where a request calls them no more than that. */

@@ -9,6 +9,10 @@ import { HOME } from './prompt-tags'
  */
 const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly string[]])[] = [
   [/funeral|mourning|葬礼/i, ['black']],
+  // Nobody wears white but the bride, and nobody red.
+  [/wedding|getting married|婚礼/i, ['green', 'blue']],
+  [/opera|theat(?:re|er)|gala|black[- ]tie/i, ['blue', 'black']],
+  [/disco|club|rave\b/i, ['gold', 'black']],
   [/christmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   // On black jeans a gold chain looks like a night out.
@@ -20,10 +24,13 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   ['work', ['black', 'brown', 'white', 'blue']],
   ['date', ['red', 'black']],
   ['cute', ['pink', 'white']],
-  ['party', ['red', 'green', 'black']],
-  ['evening', ['black', 'red', 'blue']],
-  ['elegant', ['blue', 'green', 'red', 'black']],
+  ['party', ['red', 'gold', 'green']],
+  ['evening', ['black', 'blue', 'red']],
+  ['elegant', ['black', 'blue', 'red']],
   ['winter', ['black', 'brown', 'red']],
+  ['rain', ['blue', 'black', 'brown']],
+  ['autumn', ['brown', 'blue', 'black']],
+  ['outdoors', ['blue', 'brown']],
   ['cozy', ['brown', 'white', 'pink']],
   ['casual', ['blue', 'white']],
 ]
@@ -37,11 +44,17 @@ export const coloursFor = (text: string, tags: ReadonlySet<string>): readonly st
 /** Beside the clothes: nobody goes to the beach in an ivory dress and black sneakers. */
 const SHOES = 0.3
 
-/** How much of a look has one of these colours, 0 to 1. */
+/** How much less each next family is wanted. */
+const STEP = 0.3
+
+/** How much of a look has one of these colours, 0 to 1: the most where it has the first. */
 export function shareIn(pieces: readonly ColourPiece[], families: readonly string[]): number {
-  const weigh = (some: readonly ColourPiece[]) =>
-    some.reduce((sum, piece) => sum + (isMain(piece) ? weightOf(piece.part) : SHOES), 0)
+  const weigh = (piece: ColourPiece) => (isMain(piece) ? weightOf(piece.part) : SHOES)
   const seen = pieces.filter((piece) => isMain(piece) || piece.part === 'feet')
-  const suited = seen.filter(({ hex }) => families.some((family) => inFamily(hex, family)))
-  return seen.length > 0 ? weigh(suited) / weigh(seen) : 0
+  const wanted = ({ hex }: ColourPiece) => {
+    const place = families.findIndex((family) => inFamily(hex, family))
+    return place < 0 ? 0 : Math.max(STEP, 1 - STEP * place)
+  }
+  const total = seen.reduce((sum, piece) => sum + weigh(piece), 0)
+  return total > 0 ? seen.reduce((sum, piece) => sum + weigh(piece) * wanted(piece), 0) / total : 0
 }

@@ -19,7 +19,7 @@ const LENGTH = 200 // characters
 
 /** Where nobody dresses up: "a rainy sunday at home", "time for bed". */
 export const HOME =
-  /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|sleep in\b|pyjama|pajama|\bpj'?s\b|nightie|movie night|沙发|在家|睡/i
+  /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|movie night|沙发|在家|睡/i
 
 /** Of the weather, not of clothes: "make sure it's warm" asks for a coat. */
 const WARM_DAY =
@@ -34,21 +34,25 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
   summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏/i,
   winter:
-    /winter|snow|cold|christmas|\bski\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
+    /winter|snow|cold|christmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
+  rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
   cozy: /co[sz]y|\blayers\b|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
-  party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
+  outdoors:
+    /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
+  party: /party|club|disco|rave\b|new year|\bprom\b|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|\b(?:a|my|his) suit\b|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
-  sport: /sport|gym|workout|yoga|\brun|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
+  sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|travel|road trip|airport|舒适|舒服|慵懒|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
+  sleep: /\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|睡/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
 
@@ -100,7 +104,7 @@ const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
   brown: /brown|chestnut|棕/i,
 }
 
-const PRINTS = /strip[ey]|print|pattern|bold|loud|条纹|图案/i
+const PRINTS = /strip[ey]|tartan|plaid|\bcheck(?:ed|s)\b|print|pattern|bold|loud|条纹|格子|图案/i
 const SURPRISE = /^(?:surprise(?: me)?[.!]*$|随便|惊喜|$)/i
 
 /** Reads a request in English or Chinese. */
@@ -111,7 +115,7 @@ export function promptTags(prompt: unknown): PromptReading {
   const tags = new Set(named(OCCASIONS, text))
   // "Comfy for the couch" wants no coat, and neither does a dinner at Christmas.
   if (HOME.test(text)) {
-    for (const outdoors of ['cozy', 'winter', 'evening']) tags.delete(outdoors)
+    for (const outdoors of ['cozy', 'winter', 'rain', 'evening']) tags.delete(outdoors)
     tags.add('casual')
   }
   if (WARM_DAY.test(text)) {
@@ -133,13 +137,60 @@ export function promptTags(prompt: unknown): PromptReading {
 export const asksForHairstyle = (text: string): boolean =>
   ANY_HAIRSTYLE.test(text) && !promptTags(text).hairColor
 
-const YELLOW = /yellow|\bgold\b(?! (?:earrings|jewel))|黄|金色/i
-
-/** All colours that a text names: yellow too, which few wardrobes have and no reading is made for. */
-export const coloursIn = (text: string): readonly string[] => [
-  ...(YELLOW.test(text) ? ['yellow'] : []),
-  ...promptTags(text).colors,
+/**
+ * Colours more exact than the families, as sources of patterns, and prints and cloths, which clothes come in or don't
+ * as they do in colours. Each by the word for it in "nothing … to wear".
+ */
+const EXACTLY: readonly (readonly [said: string, english: string, chinese: string])[] = [
+  ['yellow', 'yellow|mustard', '黄色?'],
+  ['gold', 'gold(?:en)?(?! (?:earrings|jewel))', '金色'],
+  ['silver', 'silver', '银色?'],
+  ['teal', 'teal|turquoise|aqua(?:marine)?', '青色|蓝绿色'],
+  ['denim', 'denim(?! (?:pants|trousers))', '牛仔(?!裤)布?'],
+  ['dark blue', 'navy(?: blue)?|midnight blue', '藏青色?|海军蓝'],
+  ['light blue', '(?:sky|baby|powder|ice) blue', '天蓝色?'],
+  ['dark red', 'burgundy|maroon|wine(?:[- ]red)?|oxblood', '酒红色?'],
+  ['dark green', '(?:bottle|forest|hunter) green|emerald', '墨绿色?'],
+  ['light brown', 'camel|tan|beige', '驼色|米色'],
+  ['dark brown', 'chocolate', '巧克力色'],
+  ['tartan', '(?:tartan|plaid|gingham|check(?:ed|ered|s))(?: (?:print|pattern))?', '格子'],
+  ['floral', '(?:flor(?:al|als)|flower(?:s|y|ed)?)(?: (?:print|pattern))?', '碎?花'],
+  ['striped', '(?:strip(?:y|ey|ed|es)|pinstripes?)(?: pattern)?', '条纹'],
+  ['spotted', '(?:polka[- ]?)?dot(?:s|ted|ty)?|spott(?:y|ed)', '[波圆]点'],
+  ['animal-print', '(?:leopard|tiger|zebra|snake|animal)(?:[- ]?(?:skin|print))*', '豹纹|虎纹|斑马纹'],
+  ['sparkly', 'sequin(?:s|ed)?|spark(?:ly|les)|glitter(?:y|ing)?|shiny', '亮片|闪亮的?'],
+  ['leather', 'leather|suede', '皮(?![肤筋])'],
+  ['silk', 'silk(?:y|en)?|satin', '丝绸|真丝|缎面'],
+  ['lace', 'lace(?! up)|lacy', '蕾丝'],
+  ['velvet', 'velvet', '丝绒|天鹅绒'],
+  ['fluffy', 'fur(?:ry)?|fluffy|faux fur', '毛绒'],
 ]
+/** "Dark green" is a green, and "light colours" are no light. */
+const TONED =
+  /\b(?:light|pale|soft|dark|deep) (?:blue|red|pink|green|brown|gr[ea]y|purple|orange)\b|[浅淡深暗][蓝红粉绿棕灰紫橙]/gi
+
+export const CLOTH = EXACTLY.map(([, english]) => english).join('|')
+export const ZH_CLOTH = EXACTLY.map(([, , chinese]) => chinese).join('|')
+
+const EXACT = EXACTLY.map(
+  ([said, english, chinese]) => [said, new RegExp(`\\b(?:${english})\\b|${chinese}`, 'gi')] as const,
+)
+
+/** All that a text wants clothes to come in: colours as exactly as they are named, prints and cloths. */
+export function coloursIn(text: string): readonly string[] {
+  const exact: string[] = []
+  let rest = text.slice(0, LENGTH)
+  for (const [said, words] of EXACT) {
+    const before = rest
+    rest = rest.replace(words, ' ')
+    if (rest !== before) exact.push(said)
+  }
+  rest = rest.replace(TONED, (toned) => {
+    exact.push(`${/^[dD深暗]/.test(toned) ? 'dark' : 'light'} ${named(COLOR_WORDS, toned)[0]}`)
+    return ' '
+  })
+  return [...exact, ...promptTags(rest).colors]
+}
 
 /** The colour families among a request's colours. */
 export const familiesOf = (colors: readonly string[]): readonly string[] =>

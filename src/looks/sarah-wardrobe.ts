@@ -45,7 +45,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Top_Ac_Tshtt'],
       colors: ['top'],
       original: '#76a9a1',
-      tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport', 'western'],
+      tags: ['casual', 'summer', 'street', 'weekend', 'party', 'sport', 'outdoors', 'western'],
       material: 'cotton',
       masks: [['casual', SKIN, [1, 2]]],
     },
@@ -57,7 +57,7 @@ export const SARAH: Wardrobe = {
       colors: ['dress'],
       original: '#c0443c',
       formality: 2,
-      tags: ['elegant', 'date', 'evening', 'party', 'summer', 'dinner'],
+      tags: ['elegant', 'date', 'evening', 'party', 'work', 'summer', 'dinner'],
       material: 'jersey',
       needs: ['brief'],
       masks: [
@@ -81,7 +81,7 @@ export const SARAH: Wardrobe = {
       colors: ['pants'],
       original: '#6a7ea1',
       warmth: 2,
-      tags: ['street', 'work', 'casual', 'edgy', 'autumn', 'city', 'western'],
+      tags: ['street', 'work', 'casual', 'edgy', 'autumn', 'winter', 'rain', 'outdoors', 'city', 'western'],
       material: 'twill',
       masks: [['casual', SKIN, [0]]],
     },
@@ -109,7 +109,7 @@ export const SARAH: Wardrobe = {
       original: '#c9a873',
       warmth: 3,
       formality: 2,
-      tags: ['winter', 'autumn', 'cozy', 'work', 'smart', 'city', 'evening'],
+      tags: ['winter', 'rain', 'autumn', 'cozy', 'smart', 'city'],
       material: 'wool',
       needs: ['tie-top', 'dress'],
       masks: [
@@ -148,7 +148,7 @@ export const SARAH: Wardrobe = {
       nodes: ['Fem-A_Fot_Ac_Chnhl'],
       colors: ['boots'],
       original: '#4b3a32',
-      tags: ['edgy', 'street', 'night', 'city', 'autumn', 'winter', 'western'],
+      tags: ['edgy', 'street', 'night', 'city', 'autumn', 'winter', 'rain', 'outdoors', 'western'],
       // Her jeans are tucked into them.
       masks: [
         ['tactical', FEET, 'all'],
