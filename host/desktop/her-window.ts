@@ -178,6 +178,7 @@ export class HerWindow {
         moving: this.walks.busy || this.camera.moving || this.nods.busy || isMoving(avatar, now),
         face: attention.blinking(now),
         gesture: 0,
+        slow: false,
         call: false,
         quality: this.quality,
         characterId: avatar.characterId,

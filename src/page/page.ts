@@ -7,6 +7,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face/face-director'
 import { AvatarIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, VoiceSignal } from '../renderer/frame-state'
+import { SeenMotion } from '../renderer/view/seen-motion'
 import { changePrograms } from '../renderer/warm-up'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
@@ -82,6 +83,7 @@ export class Page {
   idleFaceBlock: unknown = null
   /** How many frames a second her idle gesture is worth. */
   gestureRate = 0
+  readonly seenMotion = new SeenMotion()
   readonly talk: TalkChoices = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }
 
   view: StageView = createView(this)

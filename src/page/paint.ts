@@ -29,6 +29,7 @@ export function signals(page: Page, now: number): FrameSignals {
     face: page.feels || attention.blinking(now) || page.shiftedWeight.moving(now),
     call: page.call.on,
     gesture: page.idleFace.active ? page.gestureRate : 0,
+    slow: page.seenMotion.isSlow,
   }
 }
 
@@ -62,6 +63,7 @@ export function paint(page: Page, now: number, tick: Tick): void {
   const done = performance.now()
   if (info.render.frame === before) return
 
+  page.seenMotion.see(avatar.model!, avatar.camera, now, { width: innerWidth, height: innerHeight })
   page.health.painted(now, {
     moving,
     interval: Math.max(tick.vsync, 1000 / tick.fps),

@@ -7,6 +7,8 @@ import type { Avatar3D } from './avatar3d'
  * she costs while she speaks, and her clips have no more than thirty keyframes a second.
  */
 const LEAST = 25
+/** Pictures no further apart than this still belong to one movement, ms: a slow one has only thirty a second. */
+const ROW = 45
 
 /** A bone in its parent's space, as it was worked out last and the time before. */
 interface PacedBone {
@@ -49,9 +51,10 @@ export class BodyPace {
   /** Takes her body as it was just worked out, with what her talk asks of head and chest. */
   take(now: number, talk: TalkOutput | null): void {
     if (this.bones.length === 0) this.collect()
-    const isFast = now > this.seenAt && now - this.seenAt < LEAST
+    const sinceSeen = now - this.seenAt
     this.span = now - this.at
-    this.lag = isFast ? this.span - (now - this.seenAt) : 0
+    if (sinceSeen < LEAST) this.lag = this.span - sinceSeen
+    else if (sinceSeen > ROW) this.lag = 0
     this.at = now
     for (const bone of this.bones) {
       ;[bone.before, bone.last] = [bone.last, bone.before]

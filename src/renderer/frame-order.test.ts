@@ -113,9 +113,10 @@ describe('a frame', () => {
   })
 
   it.each([
-    ['every second frame of a fast display', 1000 / 60, 4],
-    ['every frame of a slow one', 1000 / 30, 8],
-  ])('works her body out for %s, and shows her moving evenly', (_, interval, steps) => {
+    ['every second frame of a fast display', [60, 60, 60, 60, 60, 60, 60], 4],
+    ['every frame of a slow one', [30, 30, 30, 30, 30, 30, 30], 8],
+    ['every frame of a slow movement in a fast one', [60, 60, 60, 30, 30, 30, 60], 5],
+  ])('works her body out for %s, and shows her moving evenly', (_, rates, steps) => {
     const bone = new Bone()
     bone.matrixAutoUpdate = false
     const model = new Group().add(bone)
@@ -125,17 +126,19 @@ describe('a frame', () => {
     const { avatar } = crowded({ model, pace, options })
     const places: number[] = []
     vi.mocked(faceStage).mockImplementation(() => places.push(bone.matrix.elements[12]))
-    for (let frame = 0; frame < 8; frame++) {
-      const now = 1000 + frame * interval
+    const intervals = rates.map((rate) => 1000 / rate)
+    let now = 1000
+    for (const interval of [0, ...intervals]) {
+      now += interval
       prepareMotionFrame(avatar, now, false, true)
       render(avatar, now, STATE)
     }
     expect(update).toHaveBeenCalledTimes(steps)
     // The first frame has nothing before it to be shown between.
     const moves = places.slice(2).map((place, i) => place - places[i + 1])
-    for (const move of moves) expect(move).toBeCloseTo(interval)
+    for (const [i, move] of moves.entries()) expect(move).toBeCloseTo(intervals[i + 1])
     // A picture asked for in between shows her as she is.
-    const now = 1000 + 7.5 * interval
+    now += 8
     prepareMotionFrame(avatar, now)
     render(avatar, now, STATE)
     expect(places.at(-1)).toBeCloseTo(now)

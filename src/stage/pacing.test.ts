@@ -11,6 +11,7 @@ const STILL: FrameSignals = {
   face: false,
   call: false,
   gesture: 0,
+  slow: false,
 }
 
 /** A display and its timers on a clock of their own: callbacks come on the next refresh, timers a little late. */
@@ -203,6 +204,16 @@ it('draws an idle gesture as often as it shows, and not less than at rest nor mo
   expect(fps({ gesture: 2, call: true })).toBe(15)
   expect(fps({ gesture: 14, face: true })).toBe(30)
   expect(fps({ gesture: 14, speaking: true })).toBe(30)
+})
+
+it.each([
+  ['talks', { talking: true }, 30],
+  ['moves', { moving: true }, 30],
+  ['is turned by a finger', { moving: true, interacting: true }, Number.POSITIVE_INFINITY],
+])('draws her half as often while she %s slowly, but for a finger', (_, doing, fps) => {
+  const load = { ...STILL, ...doing, characterId: null }
+  expect(renderCadence({ ...load, slow: true, quality: 'balanced' }, 16.7).fps).toBe(fps)
+  expect(renderCadence({ ...load, quality: 'balanced' }, 16.7).fps).toBe(Number.POSITIVE_INFINITY)
 })
 
 it('lets a frame come half a refresh early and no earlier', () => {

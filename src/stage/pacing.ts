@@ -15,6 +15,9 @@ const SHORTEST_SLEEP = 17
 
 const DEFAULT_INTERVAL = 1000 / 60 // ms
 
+/** Frames a second that slow movements are worth. */
+const SLOW_FPS = 30
+
 /** What she is busy with, as the page sees it. */
 export interface FrameSignals {
   readonly interacting: boolean
@@ -25,6 +28,8 @@ export interface FrameSignals {
   readonly call: boolean
   /** How many frames a second an idle gesture of hers is worth; 0 while she makes none. */
   readonly gesture: number
+  /** Whatever of her moves, half the frames of a fast display show it as smoothly. */
+  readonly slow: boolean
 }
 
 /** What she does, and who has to draw it. */
@@ -49,8 +54,13 @@ export function renderCadence(load: FrameLoad, vsync: number): Cadence {
   return { state, fps: calmFps(fps, state, load), maskInterval: maskInterval(state, quality) }
 }
 
-/** An idle gesture alone is drawn no more often than it shows: she breathes all day. */
-function calmFps(fps: number, state: FrameStateName, { face, call, gesture, quality }: FrameLoad): number {
+/** She is drawn no more often than it shows: her hands rest between two words, and she breathes all day. */
+function calmFps(
+  fps: number,
+  state: FrameStateName,
+  { face, call, gesture, slow, quality }: FrameLoad,
+): number {
+  if (state === 'talk' || state === 'active') return slow ? Math.min(fps, SLOW_FPS) : fps
   if (state !== 'face' || face) return fps
   return Math.min(fps, Math.max(gesture, QUALITY[quality].fps[call ? 'listen' : 'idle']))
 }
