@@ -36,7 +36,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -190,7 +190,7 @@ const SAD = 0.35
 const MAYBE_SAD = 0.1
 /** Something told of which it isn't clear that it is no sorrow: it is not to be met with a laugh. */
 export const MIXED = 'news mixed'
-const SORROW = /^(?:bad-day|grief|crisis|wronged)\b/
+export const SORROW = /^(?:bad-day|grief|crisis|wronged)\b/
 
 function topicOf(wants: Chances): string {
   const talk = new Map(
