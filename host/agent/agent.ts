@@ -6,7 +6,7 @@ import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
 import { libraryPose } from './choose'
 import { deedsOf, isRefused, lastWish, move, nameOf, oneLook, POSED, type ToolCall } from './deeds'
-import { hear, type Part, SORROW, THEN } from './hear'
+import { hear, type Part, THEN } from './hear'
 import { passedOn } from './pass-on'
 import { sumIn } from './work-out'
 
@@ -96,9 +96,7 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
   // "Turn around, I want to see the back" names one move twice.
   const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
-  // "He wasn't looking, one more" tells why.
-  const isReason = ({ topic }: Part) => SORROW.test(topic) && parts.some(({ want }) => LEANING.test(want))
-  const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
+  const questions = asks.filter(waits)
   const besides = questions.length > 0 ? (await answerAll(questions, situation)).say : sumIn(line, lang)
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }

@@ -2,8 +2,8 @@ import { type Language, langOf, worded } from '../../src/body/sentence'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { answersOf, type Line } from '../mind/read-examples'
 import type { Situation } from './agent'
-import { dancesOf, feelingAt, GLAD, ideasFor, pick } from './choose'
-import { MIXED } from './hear'
+import { dancesOf, ideasFor, pick } from './choose'
+import { heardAs, TOLD } from './listen'
 import { sumIn, timeIn } from './work-out'
 
 export interface Answer {
@@ -62,21 +62,23 @@ export async function answer(topic: string, line: string, situation: Situation):
   }
 }
 
-/** One of her answers that she hasn't `told` lately. What is only told is met with what a listener would feel. */
+/** One of her answers that she hasn't `told` lately. */
 async function linesFor(topic: string, line: string, told: string): Promise<Line> {
   const talk = answersOf('talk')
-  const [group, kind] = topic.split(' ')
-  const isTold = group === 'news' && !(kind && talk[`chat ${topic}`])
-  const feeling = isTold ? await feelingAt(line) : ''
-  const felt = !(topic === MIXED && GLAD.test(feeling)) && answersOf('listening')[feeling]
-  const lines = felt || talk[`chat ${topic}`] || answersOf('stand-ins')[topic] || talk[`chat ${group}`]
+  const hasOwn = topic.startsWith('news ') && talk[`chat ${topic}`]
+  const about = TOLD.test(topic) && !hasOwn ? await heardAs(line, topic) : topic
+  const lines =
+    talk[`chat ${about}`] ??
+    answersOf('listening')[about] ??
+    answersOf('stand-ins')[about] ??
+    talk[`chat ${about.split(' ')[0]}`]
   const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)
 }
 
 function offersFor(topic: string, menu: MenuCatalogue, lang: Language) {
   if (topic === 'abilities') return ideasFor(menu, lang)
-  return topic === 'likes dancing' ? dancesOf(menu) : []
+  return /^(?:likes dancing|bored)$/.test(topic) ? dancesOf(menu) : []
 }
 
 /** What she says as she does something; empty for a deed whose result speaks for itself. */

@@ -11,11 +11,7 @@ import { grouped } from '../mind/wants'
 
 /** She does these by herself, or only to get somewhere. */
 const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
-const SORROWS: ReadonlySet<string> = new Set(['concern', 'sad', 'angry', 'shock'])
 const SURE = 0.5
-/** A laugh at what hurts is worse than none at a joke. */
-const VERY_SURE = 0.8
-export const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
 /** One of hers is meant from here on, though another that she doesn't have may be likelier. */
 const MEANT = 0.25
 
@@ -37,7 +33,7 @@ export async function clipFor(
   })
   const [meant] = likeliest(chances)
   if (meant === 'any') return { clip: pick(clips.filter(({ category }) => !NO_TRICKS.test(category))) }
-  const clip = meant === 'none' ? undefined : meantOf(clips, chances, ({ id }) => id)
+  const clip = meantOf(clips, chances, ({ id }) => id)
   const others = clips.filter((one) => isDance(one) && one.id !== clip?.id)
   // Nobody asks for the same dance again.
   const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))
@@ -93,16 +89,6 @@ export async function faceFor(
   return { face: face.split(' ')[0], says: answersOf('faces')[face]?.[0] }
 }
 
-/** What she feels at what she is told, by the name of its face; empty where she can't tell. */
-export async function feelingAt(line: string): Promise<string> {
-  const chances = await chancesOf(line, 'listening')
-  const [face, chance] = likeliest(chances)
-  if (chance > (GLAD.test(face) ? VERY_SURE : SURE)) return face
-  // Whichever sorrow it is.
-  const sorrow = [...chances].filter(([one]) => SORROWS.has(one)).reduce((sum, [, share]) => sum + share, 0)
-  return sorrow > SURE ? 'concern' : ''
-}
-
 /** The pose of the library that a line asks for, besides all else that may be meant by it; empty for none. */
 export async function libraryPose(line: string): Promise<string> {
   const [pose, chance] = likeliest(await chancesOf(line, 'poses'))
@@ -120,7 +106,11 @@ export async function isFeeling(line: string): Promise<boolean> {
 const choices = new Map<string, Choice>()
 
 /** Among what is offered and all else that people ask for: whoever wants a kick of a dog who can't means no jump. */
-async function chancesOf(line: string, name: string, offered: readonly MenuEntry[] = []): Promise<Chances> {
+export async function chancesOf(
+  line: string,
+  name: string,
+  offered: readonly MenuEntry[] = [],
+): Promise<Chances> {
   const key = [name, ...offered.map(({ id }) => id)].join()
   const choice = choices.get(key) ?? choiceOf(name, offered)
   choices.set(key, choice)

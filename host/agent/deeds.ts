@@ -133,6 +133,7 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
   const isOther = want === 'other' || want === 'earlier'
   if (last.tool === 'photo') {
     // "With your tongue out": she is to look like that in the next one.
+    if (isOther) return [last]
     if (await libraryPose(line)) return [...(await deedsOf({ want: 'pose', line }, situation)), last]
     const face = await express(line, 'none')
     return face.args[0] === 'none' ? [last] : [face, last]

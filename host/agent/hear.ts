@@ -36,7 +36,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -95,11 +95,7 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
     ways.push(all.reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
   const { parts } = ways.at(-1)!
-  if (!parts.every(isTold)) return joined(parts, line)
-  // "I got the results back. It's cancer" is no good news, whatever most of it sounds like.
-  const sentences = await Promise.all(line.split(MARKS).filter(Boolean).map(judge))
-  const grave = sentences.find(([{ want, topic }]) => want === 'talk' && /^(?:grief|crisis)\b/.test(topic))
-  return grave && !SORROW.test(whole.topic) ? [{ ...grave[0], line }] : parts
+  return parts.every(isTold) ? parts : joined(parts, line)
 }
 
 /** How much of a wish one of its clauses is: "raise your arms and smile" is no smile, however much it sounds like one. */
@@ -184,30 +180,16 @@ function toolOf(want: string): Tool | 'talk' {
 
 /** An answer that fits anything is better than one that misses. */
 const CLEAR = 0.18
-/** Somebody in sorrow is taken for it sooner than others for what they tell. */
-const GRAVE = 1.5
-const SAD = 0.35
-const MAYBE_SAD = 0.1
-/** Something told of which it isn't clear that it is no sorrow: it is not to be met with a laugh. */
-export const MIXED = 'news mixed'
-export const SORROW = /^(?:bad-day|grief|crisis|wronged)\b/
+const VERY_CLEAR = 0.3
 
 function topicOf(wants: Chances): string {
   const talk = new Map(
     [...wants].flatMap(([want, chance]) => (want.startsWith('chat ') ? [[want.slice(5), chance]] : [])),
   )
   const about = (topic: string) => topic.split(' ')[0]
-  const weighed = new Map(
-    [...grouped(talk, about)].map(([topic, chance]) => [topic, chance * (SORROW.test(topic) ? GRAVE : 1)]),
-  )
-  const [topic, chance] = likeliest(weighed)
-  if (chance < CLEAR || topic === 'news') {
-    const sorrow = [...talk].reduce((sum, [kind, each]) => sum + (SORROW.test(kind) ? each : 0), 0)
-    if (sorrow > SAD) return 'bad-day'
-    if (sorrow > MAYBE_SAD) return MIXED
-  }
+  const [topic, chance] = likeliest(grouped(talk, about))
   if (chance < CLEAR) return ''
   const kinds = new Map([...talk].filter(([kind]) => about(kind) === topic))
   const [kind, share] = likeliest(kinds)
-  return share > [...kinds.values()].reduce((sum, each) => sum + each) / 2 ? kind : topic
+  return share > Math.max(VERY_CLEAR, chance / 2) ? kind : topic
 }

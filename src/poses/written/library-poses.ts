@@ -477,11 +477,11 @@ export const LIBRARY_POSES: readonly (readonly [
         knee: 12,
       },
       right: {
-        shoulder: { raise: 20, dir: 40, rotation: -60 },
-        elbow: 34,
-        forearm: 30,
-        hip: { flexion: 40, abduction: -30, rotation: -4 },
-        knee: 54,
+        shoulder: { raise: 25, dir: 66, rotation: -61 },
+        elbow: 43,
+        forearm: -12,
+        hip: { flexion: 24, abduction: -22, rotation: 5 },
+        knee: 40,
       },
       contacts: [
         { part: 'left_side', on: 'floor' },

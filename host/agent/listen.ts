@@ -1,0 +1,53 @@
+import { likeliest } from '../mind/mind'
+import { answersOf } from '../mind/read-examples'
+import { grouped, wantsOf } from '../mind/wants'
+import { chancesOf } from './choose'
+
+/** Talk that only tells of something. What she answers to it depends on whether that is good or bad. */
+export const TOLD = /^(?:news|good-news|bad-day|grief|wronged|crisis)\b/
+const GOOD = /^good-news\b/
+const BAD = /^(?:bad-day|grief|wronged|crisis)\b/
+
+const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
+const SORRY = /^(?:concern|sad|angry|shock|disgust)$/
+
+/** A question that would fit anything is better than joy at what hurts. */
+const SURE = 0.6
+/** So is a smile than a laugh. */
+const VERY_SURE = 0.8
+
+type Mood = 'joy' | 'sorrow' | 'neither'
+
+/**
+ * How a friend meets what she is told: a topic with answers of its own, or the name of what she feels. Three ways to tell
+ * good from bad are asked, since each of them errs by itself: what it's about, what face a listener would make, and how
+ * the same thing ends for others.
+ */
+export async function heardAs(line: string, topic: string): Promise<string> {
+  const [wants, faces, moods] = await Promise.all([
+    wantsOf(line),
+    chancesOf(line, 'listening'),
+    chancesOf(line, 'moods'),
+  ])
+  const topics = grouped(wants, (want) => moodOf(want.replace('chat ', ''), GOOD, BAD))
+  const felt = grouped(faces, (face) => moodOf(face, GLAD, SORRY))
+  const shares = new Map(
+    (['joy', 'sorrow', 'neither'] as const).map((mood) => {
+      const told = mood === 'neither' ? 0 : (topics.get(mood) ?? 0)
+      return [
+        mood,
+        (told + (topics.get('neither') ?? 0) * (felt.get(mood) ?? 0) + (moods.get(mood) ?? 0)) / 2,
+      ]
+    }),
+  )
+  const [mood, share] = likeliest<Mood>(shares)
+  if (share < SURE) return 'news mixed'
+  if (moodOf(topic, GOOD, BAD) === mood && mood !== 'neither') return topic
+  const [face, chance] = likeliest(faces)
+  const isFelt = moodOf(face, GLAD, SORRY) === mood && chance > (mood === 'joy' ? VERY_SURE : SURE)
+  if (isFelt && answersOf('listening')[face]) return face
+  return { joy: 'smile', sorrow: 'bad-day', neither: 'news' }[mood]
+}
+
+const moodOf = (one: string, good: RegExp, bad: RegExp): Mood =>
+  good.test(one) ? 'joy' : bad.test(one) ? 'sorrow' : 'neither'
