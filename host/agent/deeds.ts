@@ -1,4 +1,5 @@
 import { namesClothes } from '../../src/body/clothes-words'
+import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Line } from '../mind/read-examples'
@@ -112,9 +113,11 @@ async function further({ want, line }: Wish, situation: Situation): Promise<read
   const wish = lastWish(situation)
   const deeds = wish?.deeds ?? []
   const last = deeds.at(-1)
-  // "Purple", of a hoodie that she hasn't got. Her hair can be any colour that it comes in.
+  // "Purple", of a hoodie that she hasn't got; "just the dress then" is a wish of its own. Her hair can be any colour
+  // that it comes in.
   if (
     last?.isRefused &&
+    garmentWishes(line).length === 0 &&
     (last.tool === 'look') === (want === 'restyle') &&
     !/hair|发/.test(`${nameOf(last)}`)
   )

@@ -66,7 +66,7 @@ const DISCARD = phrases(
   '不要这个|撤销|换回来|算了|恢复',
 )
 const ANOTHER = phrases(
-  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|(?:any|some) (?:others|other ones)|a different|something else|next one|try again|one more(?! thing)|^(?:(?:ok|okay|and|now),? )*next(?=[ .!]*(?:please)?[ .!]*$)`,
+  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|(?:any|some) (?:others|other ones)|a different|something else|next one|try again|one more(?! thing)|^(?:(?:ok|okay|and|now|no|nope|nah),? )*next(?=[ .!]*(?:please)?[ .!]*$)`,
   '[换下]一[个套]|再换|再来一[个套]|另一[个套]|别的',
 )
 

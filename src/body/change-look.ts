@@ -1,9 +1,9 @@
 import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
-import { changeDetail, NOTHING_TO_DO } from '../looks/change-detail'
+import { changeDetail, NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
 import { promptTags } from '../looks/prompt-tags'
-import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
+import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
@@ -21,6 +21,8 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  // "Something else", after a wish that came to nothing, is still that wish.
+  if (plan.another && stylist.missed) return restyle(stylist, stylist.missed.plan, job)
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { looks } = stylist.host
@@ -49,7 +51,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
         'Nothing in her wardrobe does that and still goes together.',
         '她的衣柜里没有更合适的了。',
       )
-      return noteIn(plan.lang, batch?.notes[0]) || none
+      return noteIn(plan.lang, spokenNotes(batch?.notes ?? [])[0]) || none
     }
     await stylist.host.looks.generate(requestFor(stylist, plan, batch))
     return null
@@ -96,40 +98,62 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (!worn) return null
   const named = namedChange(stylist, plan)
   if (named) return named
-  const { catalogue, current, earlier, recent, seed } = worn
-  const base = (from === 'before' && earlier[0]) || current
+  const base = (from === 'before' && worn.earlier[0]) || worn.current
   // "A bit darker", of the dress that she has just put on.
   const isShade = isOfColour(direction) && garmentWishes(prompt).length === 0
   const meant = isShade && from !== 'before' ? lastChanged(worn) : ''
   const words = [prompt, slots?.colour, slots?.garment, meant].filter(Boolean).join(' ')
-  return relativeLooks(catalogue, { base, direction, prompt: words, recent, earlier, seed })
+  return byDegrees(worn, { base, direction, prompt: words })
 }
 
-/** Whichever one, but no whole new look. */
-const ANOTHER_ONE = /\b(?:another|others?|next|different|more)\b(?!.*\belse\b)|一[个套]/i
+/** What only comes near to "more casual", or to a colour that she hasn't got, is no reason to change. */
+function byDegrees(
+  { catalogue, recent, earlier, seed }: Worn,
+  wish: Pick<RelativeOptions, 'base' | 'direction' | 'prompt'>,
+): RelativeBatch {
+  const batch = relativeLooks(catalogue, { ...wish, recent, earlier, seed })
+  const [best] = batch.looks
+  const isAnswer = best && !best.relative?.closest && (wish.direction !== 'another_colour' || best.tier === 0)
+  return isAnswer ? batch : { ...batch, looks: [] }
+}
+
+/** Then it isn't about the one piece that she has changed last. */
+const WHOLE = /\b(?:looks?|outfits?|clothes|styles?)\b|[造衣][型服]|套/i
+const DEGREE = /\b(?:(darker)|lighter|brighter)\b/
 
 /** What she wears with the pieces, colours and details that a plan names; null where it is about more, or about less. */
 function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
   const worn = wornBy(stylist)
   if (!worn) return null
   if (another) {
-    const other = ANOTHER_ONE.test(prompt) ? lastChanged(worn) : ''
+    const other = WHOLE.test(prompt) ? '' : lastChanged(worn)
     return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
   }
   const said = askedOfClothes(prompt)
   if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
   // "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit.
   const isFor = () => !isWeather(promptTags(besideClothes(prompt)).tags)
-  const isWhole = said && (said.isColour ? !/\bone$/.test(said.on) : said.on && isFor())
+  const isOfThat = said && (/\bone$/.test(said.on) || said.not || said.recolour)
+  const isWhole = said && (said.isColour ? !isOfThat : said.on && isFor())
   if (!said || said.back || (kind === 'look' && isWhole)) return null
   if (said.off === IT && meansEarrings(worn, prompt))
     return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
+  const degree = DEGREE.exec(said.on)
+  // "Lighter jeans", of those that she wears.
+  if (degree && !said.isColour)
+    return byDegrees(worn, {
+      base: worn.current,
+      direction: degree[1] ? 'darker' : 'brighter',
+      prompt: said.on,
+    })
   const change = {
     ...said,
     off: said.off === IT ? lastChanged(worn) : said.off,
     other: [said.other, said.disliked].filter(Boolean).join(' and '),
   }
-  const changed = changeClothes(worn, change)
+  const first = changeClothes(worn, change)
+  const isWorn = said.isAny && first?.notes[0] === WORN_ALREADY
+  const changed = isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : first
   if (!said.cut) return changed
   const notes = changed?.notes.filter((note) => !NOTHING_TO_DO.includes(note)) ?? []
   return { looks: [], ...changed, notes: ['My clothes only come as they are cut.', ...notes] }
@@ -181,10 +205,11 @@ function wornBy({ host, deeds }: Stylist): Worn | null {
  */
 async function tryOn(
   stylist: Stylist,
-  { lang }: BodyPlan,
+  plan: BodyPlan,
   job: AheadJob | null,
   make: () => Promise<string | null>,
 ): Promise<StyleResult> {
+  const { lang } = plan
   const { looks, getAvatar, catalogue } = stylist.host
   if (!getAvatar()?.options) {
     job?.drop()
@@ -201,6 +226,7 @@ async function tryOn(
   const look = session?.recipe
   const notes = spokenNotes(state.notes)
   // An earlier look that is still on is no success.
+  stylist.missed = !look || look === worn ? { plan, at: stylist.host.now() } : null
   if (!look || look === worn) {
     const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
     const message = lang === 'zh' ? '' : state.message

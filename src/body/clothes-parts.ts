@@ -9,7 +9,7 @@ const SHAPE = [
   '|cropped|pleated|ripped|puffy)',
 ].join('')
 
-const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead`
+const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead|ginger`
 
 /**
  * The parts that words play in what is said of clothes: whole English ones, and Chinese ones anywhere. Of several that
@@ -20,7 +20,7 @@ const PARTS = {
   detail: [DETAIL, `耳环|首饰|${ZH_MADE_UP}|头发|[红金黑棕]发|发色`],
   cut: [
     [
-      `${SHAPE}(?= (?:[\\w-]+ ){0,2}(?:${PIECE})\\b)|more ${SHAPE}`,
+      `${SHAPE}(?= (?:[\\w-]+ ){0,2}(?:${PIECE})\\b|$)|more ${SHAPE}`,
       '|not so (?:high|low|short|long|tight)|(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er',
       '|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
     ].join(''),
@@ -47,7 +47,7 @@ const PARTS = {
     'liked?|loved?|adore|great|nice|cute|pretty|lovely|beautiful|gorgeous|suits?|good',
     '喜欢|好看|漂亮|适合',
   ],
-  better: ['better|nicer|prettier|prefer(?:red)?', '更好看?|更喜欢'],
+  better: ['better|nicer|prettier|more (?:pretty|beautiful|nice|cute)|prefer(?:red)?', '更好看?|更喜欢'],
   wish: [
     "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|wore|put(?:ting)?(?: on)?|(?:pop|stick|chuck|whack|sling|throw|bung)(?: on)?",
     '要|还是|穿上?|戴上?',

@@ -5,7 +5,7 @@ import type { Language } from './sentence'
 /** Remarks of the look menu, where the user sees the looks; she says them another way, or not at all. */
 const FOR_THE_MENU = /ways to combine/
 const OWN_LOOK_BELOW = / *\b(?:Her|His) built-in look is below\./
-const NEAREST = /,? *so these are the (?:closest looks|nearest colours) s?he has\.$/
+const NEAREST = /,? *so (?:these are|this is) the (?:closest|nearest)(?: (?:looks|colours) s?he has)?\.$/
 
 /** What she says of the notes that came with a batch of looks. */
 export const spokenNotes = (notes: readonly string[]): readonly string[] =>

@@ -249,14 +249,14 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'more_formal',
     phrases(
-      `(?:less |${TOO})casual|more (?:formal|elegant|fancy|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
+      `(?:less |${TOO})casual|more (?:formal|elegant|fancy|dressy|classy|sophisticated)|dressier|fancier|classier`,
       `(?:正式|优雅|高级)${A_BIT}|更正式`,
     ),
   ],
   [
     'less_formal',
     phrases(
-      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious|glam|dolled up)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
+      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious|glam|dolled up|stuffy|stiff)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
       `(?:休闲|舒服|舒适|随意|随便)${A_BIT}`,
     ),
   ],

@@ -1,5 +1,5 @@
 import { MAKEUP } from '../looks/change-detail'
-import { asNouns } from '../looks/garment-wishes'
+import { asNouns, FOOTWEAR, garmentWishes } from '../looks/garment-wishes'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
 
@@ -17,6 +17,8 @@ export interface SaidOfClothes {
   readonly other: string
   /** Pieces that were turned down. */
   readonly disliked: string
+  /** "A fancy top": to who wears a top, another one. */
+  readonly isAny: boolean
   /** Nothing but a colour is named. */
   readonly isColour: boolean
   /** Colours that she is not to wear. */
@@ -51,6 +53,7 @@ type Share = Partial<
 }
 
 const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/g
+const OVER_IT = /\bsomething (?:(?:warm|else) )?(?:over|on top)\b(?: (?:of )?(?:it|that|this))?/g
 const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:that|this)(?: one)?\b/g
 
 /**
@@ -66,6 +69,7 @@ export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | n
 function wordsOf(text: string): readonly Word[] {
   const line = asNouns(sentenceOf(text).toLowerCase())
     .replace(BAREFOOT, 'no shoes')
+    .replace(OVER_IT, 'a coat')
     .replace(ANY_COLOUR_BUT, 'another colour')
   return partsOf(line.replace(/[ .!。！]+$/, ''))
 }
@@ -78,22 +82,25 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
   const shares = sharesOf(phrasesOf(words))
   const textFor = (key: 'on' | 'off' | 'other' | 'disliked' | 'not') =>
     shares.flatMap((share) => share[key] || []).join(' and ')
+  const cutsHair = has('cut') && !has('piece') && /hair|发/.test(textOf(words, 'detail'))
   const said: SaidOfClothes = {
     on: textFor('on'),
     off: textFor('off'),
     other: textFor('other'),
     disliked: textFor('disliked'),
     not: textFor('not'),
-    details: shares.flatMap(({ detail }) => detail ?? []),
+    // "Black and short", of her hair.
+    details: [...shares.flatMap(({ detail }) => detail ?? []), ...(cutsHair ? ['longer hair'] : [])],
     recolour: shares.some((share) => share.recolour),
     // "Not those, the silver ones" goes on.
     back: textFor('on') === '' && !has('other') && shares.some((share) => share.back),
     // Of her hair, that is a matter of its own.
-    cut: has('cut') && !has('detail'),
+    cut: has('cut') && !has('detail', 'keep'),
     all: has('all'),
+    isAny: words.some(({ part }, i) => part === 'aside' && words[i + 1]?.part === 'piece'),
     isColour,
   }
-  const { isColour: _, all: __, details, ...asked } = said
+  const { isColour: _, all: __, isAny: ___, details, ...asked } = said
   return details.length > 0 || Object.values(asked).some(Boolean) ? said : null
 }
 
@@ -118,6 +125,9 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   const { before, after } = exchanged(phrase)
   const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
   const next = textOf(after, 'piece', 'colour', 'shade')
+  // "Swap those trainers for something nicer": for other shoes.
+  if (after.length > 0 && !next && garmentWishes(pieces).some(({ kind }) => FOOTWEAR.has(kind)))
+    return { other: 'shoes' }
   // "Swap the heels for boots", and "change the dress to blue".
   if (next) return { on: hasPart({ words: after }, ['piece']) ? next : `${pieces} ${next}`.trim() }
   if (mode === 'on' || (mode === 'other' && colours)) {
@@ -156,7 +166,7 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
     else if (LINKS.includes(word.part) || corrects)
       phrases.push({ link: corrects ? 'stop' : word.part, words: [] })
     // "Jeans, not a dress" needs no comma, but "the dress isn't nice" is of one piece.
-    else if (isNew && !/^(?:isn|doesn)'?t$/.test(word.text)) phrases.push({ link: 'stop', words: [word] })
+    else if (isNew && !/^(?:isn|doesn)'?t$|^不/.test(word.text)) phrases.push({ link: 'stop', words: [word] })
     else last.words.push(word)
   }
   return phrases.filter((phrase) => phrase.words.length > 0).reduce(withColour, [])
@@ -218,6 +228,8 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
   if (has('better', 'wish')) return 'on'
   // "Nice dress" praises one, "a nice dress" asks for one.
   if (has('good')) return has('article') && !has('is', 'i') ? 'on' : 'told'
+  // "A dress that's not red".
+  if (phrase.words[0]!.part === 'article' && has('piece')) return 'on'
   if (has('is', 'i') || (has('asks') && !has('it', 'colour'))) return 'told'
   // "Lose the earrings and the coat" takes both off, "lose the earrings and make the coat red" doesn't.
   const isOwn = has('article') || phrase.words.some(({ text }) => MAKE.test(text))
@@ -238,7 +250,6 @@ function exchanged({ words }: Phrase): { readonly before: readonly Word[]; reado
 function detailIn({ words }: Phrase, mode: Mode): string {
   if (hasPart({ words }, ['aside'])) return words.map(({ text }) => text).join(' ')
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
-  if (hasPart({ words }, ['cut']) && /hair|发/.test(said)) return 'longer hair'
   // "Too much lipstick" is no wish for none.
   if (mode === 'disliked' && hasPart({ words }, ['too']) && MAKEUP.test(said)) return `less ${said}`
   if (mode === 'off' || mode === 'disliked') return /hair|发/.test(said) ? `other ${said}` : `without ${said}`
@@ -257,12 +268,7 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   if (!hasPart({ words }, ['piece', 'detail'])) return null
   // "It would make my day if you wore heels", but "what would go with those jeans" asks for more.
   const plain = QUESTION.test(words[0]!.text) ? [] : words.filter(({ part }) => PLAIN.includes(part))
-  const said = saidIn(words) ?? saidIn(plain)
-  // "A fancy top", to who wears a top, is another one.
-  const isAny = words.some(({ part }, i) => part === 'aside' && words[i + 1]?.part === 'piece')
-  return said && isAny && !hasPart({ words }, ['colour'])
-    ? { ...said, on: '', other: said.on || said.other }
-    : said
+  return saidIn(words) ?? saidIn(plain)
 }
 const PLAIN: readonly WordKind[] = ['piece', 'colour', 'shade', 'cut', 'and']
 const QUESTION = /^(?:what|which|how|why|who)$/

@@ -8,7 +8,7 @@ import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 const STANDS = 60_000 // ms
 
 const THEIRS = '(?<!\\b(?:my|his|our|their) (?:[\\w-]+ )?)'
-const HAIR = 'hair|blonde?|brunette|redhead'
+const HAIR = 'hair|blonde?|brunette|redhead|ginger'
 const NAMED = new RegExp(
   `${THEIRS}\\b(?:${PIECE}|earrings|nails|${HAIR}|${MADE_UP})\\b|${ZH_PIECE}|耳环|头发|发色|${ZH_MADE_UP}`,
   'gi',
@@ -37,9 +37,9 @@ const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
 const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|${ZH_MADE_UP}`, 'i')
 const BESIDE =
-  "h+m+|oh|back|to|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
+  "h+m+|oh|at all|back|to|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
 const TOO = `(?:too|a bit) (?:much|strong|heavy|bold|dark|light|bright|${HUE})|太[浓淡深浅]`
-const TINT = `${TOO}|(?:(?:${SHADE}) )?(?:${HUE})|${SHADE}|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
+const TINT = `${TOO}|(?:(?:${SHADE}) )?(?:${HUE})|${SHADE}|none|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
 const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*?(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',
@@ -62,7 +62,7 @@ const ALSO = new RegExp(
 const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "We're off to the opera. Put something on for it." */
 const DRESSES =
-  /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress up|change|show me what you(?:'d| would) wear)\b/i
+  /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress (?:up|the part)|change(?=[ .!]*$)|(?:wear|put on) something|put something|show me what you(?:'d| would) wear)\b/i
 const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
 
 /** The piece of her clothes that the user spoke of last, whoever answered: "I like your shoes. Make them white". */
@@ -90,7 +90,7 @@ export class SpokenOf {
     // "Make it blonde" goes on about her hair.
     if (!thing && ONE.test(line)) this.lines = 0
     if (!thing) return
-    this.thing = /^(?:blond|brunette|redhead)/.test(thing) ? 'hair' : thing
+    this.thing = /^(?:blond|brunette|redhead|ginger)/.test(thing) ? 'hair' : thing
     this.at = this.now()
     this.lines = 0
   }
@@ -113,6 +113,7 @@ export class SpokenOf {
     const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`
     if (tint && /^(?:too|a bit) /i.test(tint)) return `make your ${thing} ${opposite(tint)}`
+    if (/^none$/i.test(tint ?? '')) return `no ${thing}`
     if (tint) return /^(?:less|more)$/i.test(tint) ? `${tint} ${thing}` : `make your ${thing} ${tint}`
     if (!/(?<!s)s$/.test(thing)) return line.replace(ONE, `the ${thing}`)
     return line.replace(MANY, `the ${thing}`).replace(ONES, thing)

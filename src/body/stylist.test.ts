@@ -345,7 +345,7 @@ describe('looks', () => {
     }
     const first = act()
     await vi.advanceTimersByTimeAsync(50)
-    const second = her.stylist.run({ kind: 'look', prompt: 'a coat' })
+    const second = her.stylist.run({ kind: 'look', prompt: 'a bikini' })
     await vi.runAllTimersAsync()
     expect(await first).toMatchObject({ cancelled: true, text: '' })
     expect(await second).toMatchObject({ ok: true })

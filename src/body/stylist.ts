@@ -99,6 +99,8 @@ export class Stylist {
   picked: FashionShow | null = null
   /** What she wore before the latest way back, and nothing since: "put it on again" means that. */
   undone: LookPlace | null = null
+  /** The latest wish for clothes, where it came to nothing. */
+  missed: { readonly plan: BodyPlan; readonly at: number } | null = null
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   /** She is in the pose of a feeling that she has acted out. */
@@ -250,12 +252,12 @@ export class Stylist {
 
   /** What is on show and on offer, for reading a sentence. */
   planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh' | keyof Lately> {
-    const { showing, pickable, offering, deeds, host } = this
+    const { showing, pickable, offering, deeds, host, missed } = this
     const recent = deeds.recent(host.now())
     const deed = deeds.latest('look', 'pose')
     return {
       fresh: deed && host.now() - deed.at < TALKED_ABOUT ? deed.kind : null,
-      latest: recent.at(-1)?.kind ?? null,
+      latest: recent.at(-1)?.kind ?? (missed && host.now() - missed.at < TALKED_ABOUT ? 'look' : null),
       moves: recent.flatMap((deed) => (deed.kind === 'motion' ? [deed.clip] : [])),
       showing: showing?.ready ? 'show' : null,
       shown: pickable?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],

@@ -188,7 +188,7 @@ function inWardrobe(
   garments: readonly Garment[],
   named: string,
 ): { readonly words: string; readonly lacks: readonly string[] } {
-  const lacks: string[] = []
+  const lacks = readRequest(rules, other).wish.missing.map((kind) => hasNone(rules, calledIn(other, kind)))
   const pieces = named.split(' and ')
   const has = pieces.filter((piece) => {
     const request = readRequest(rules, piece)
@@ -258,7 +258,7 @@ function readAsked(
   const meant = (recolour || not) && !other && !on ? pieceMeant(worn, garments, []) : null
   const repainted = [...onlyOnes.flatMap(({ ids }) => ids), ...(meant ? [meant.id] : [])]
   const shaded =
-    request.paired.size === 0 && request.wanted.length > 0
+    unwanted.length > 0 || (request.paired.size === 0 && request.wanted.length > 0)
       ? request.wish.wanted.flatMap(({ ids }) => ids)
       : []
   // A jacket that doesn't come in leather comes as it was.

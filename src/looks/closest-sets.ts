@@ -35,7 +35,10 @@ export function closestSets(
   earlier: ReadonlySet<string>,
 ): ClosestSets {
   const wished = new Set(kinds.flatMap(({ ids }) => ids))
-  const places = new Set(rules.garments.filter(({ id }) => wished.has(id)).map(({ part }) => part))
+  // In a bikini she is barefoot.
+  const places = new Set(
+    rules.garments.filter(({ id }) => wished.has(id)).flatMap(({ part, covers = [] }) => [part, ...covers]),
+  )
   const givesWay = ({ part }: Garment) =>
     places.has(part) || (BODY.has(part) && [...places].some((one) => BODY.has(one)))
   const bared = new Set(off.map(({ part }) => part))

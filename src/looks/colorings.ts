@@ -1,6 +1,5 @@
 import { colorMatch, gapTo, hasColour } from './colour-names'
 import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_HARMONY } from './harmony'
-import { FARTHEST } from './lab'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
 import { shareIn } from './occasion-colours'
@@ -18,8 +17,6 @@ export interface Colouring {
   readonly harmony: HarmonyVerdict
   /** 0 to 1. */
   readonly colorMatch: number
-  /** How far the garments asked for are from their colour: 0 when they have it, at most 100. */
-  readonly aim: number
 }
 
 export interface ColouringWish {
@@ -87,15 +84,10 @@ export function colorings(
         wanted,
         all,
       ),
-      aim: aimOf(pieces, paired),
     })
   }
-  const rank = ({ harmony: { score }, colorMatch: match, aim, pieces }: Colouring) =>
-    score +
-    0.5 * match +
-    0.5 * shareIn(pieces, fitting) +
-    (FARTHEST - aim) / 50 +
-    (prints ? printBonus(pieces) : 0)
+  const rank = ({ harmony: { score }, colorMatch: match, pieces }: Colouring) =>
+    score + 0.5 * match + 0.5 * shareIn(pieces, fitting) + (prints ? printBonus(pieces) : 0)
   return found.toSorted((a, b) => rank(b) - rank(a))
 }
 
@@ -125,9 +117,25 @@ function colourOptions(
       ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id) || id === kept.get(slot)),
     )
     const worn = measured.filter(({ id }) => id === kept.get(slot))
-    if (measured.length > 0) options.set(slot, worn.length > 0 ? worn : measured)
+    const { id: garment = '' } = garments.find(({ colors }) => colors[0] === slot) ?? {}
+    const asked = nearestTo(catalogue, measured, paired?.get(garment) ?? [])
+    if (measured.length > 0) options.set(slot, worn.length > 0 ? worn : asked)
   }
   return options
+}
+
+/** The variants in a colour asked for, else those that come nearest to one. */
+function nearestTo(
+  catalogue: LookCatalogue,
+  variants: readonly CatalogueAsset[],
+  families: readonly string[],
+): readonly CatalogueAsset[] {
+  const gaps = variants.map(({ id }) => {
+    const { hex, alt = '' } = swatch(catalogue, id)!
+    return Math.min(...families.map((family) => (hasColour({ hex, alt }, family) ? 0 : gapTo(hex, family))))
+  })
+  const least = Math.min(...gaps)
+  return variants.filter((_, i) => gaps[i] === least)
 }
 
 /** Whether a garment has these colours only as it was made: her jeans are blue in no variant. */
@@ -179,13 +187,4 @@ function withSets(verdict: HarmonyVerdict, sets: number): HarmonyVerdict {
     score: Math.min(1, verdict.score + MATCHING_SET * sets),
     reasons: [...verdict.reasons, ...Array.from({ length: sets }, () => 'matching set')],
   }
-}
-
-function aimOf(pieces: readonly ColourPiece[], paired: PairedColours): number {
-  const gaps = pieces.flatMap((piece) => {
-    const gap = (family: string) => (hasColour(piece, family) ? 0 : gapTo(piece.hex, family))
-    const families = paired.get(piece.garment)
-    return families ? [Math.min(...families.map(gap))] : []
-  })
-  return gaps.length > 0 ? Math.min(FARTHEST, Math.max(...gaps)) : FARTHEST
 }

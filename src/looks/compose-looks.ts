@@ -19,7 +19,7 @@ import { garmentsOf } from './worn-garments'
 const COLOURINGS = 6 // of one set of garments
 
 /** A whole look before it is judged against a request. */
-export interface ComposedLook extends Omit<Colouring, 'aim'> {
+export interface ComposedLook extends Colouring {
   readonly garments: readonly Garment[]
   readonly selection: LookSelection
   /** The garments' sum, base layers included. */
@@ -132,7 +132,7 @@ function currentHair(composing: Composing): CatalogueAsset | undefined {
 function compose(
   composing: Composing,
   garments: readonly Garment[],
-  { aim: _, ...colouring }: Colouring,
+  colouring: Colouring,
   hair: CatalogueAsset | undefined,
 ): ComposedLook {
   const { catalogue, rules, request } = composing

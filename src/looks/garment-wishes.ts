@@ -78,7 +78,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'dress',
     say: 'a dress',
-    en: '(?:dress|gown|sundress)(?!\\s*up\\b)',
+    en: '(?:dress|gown|sundress|frock)(?!\\s*up\\b)',
     zh: '连衣裙|长裙礼服|礼服',
     label: /\bdress\b/i,
     near: ['skirt'],
@@ -109,7 +109,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sweater',
     say: 'a sweater or hoodie',
-    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan|fleece)s?|cardi',
+    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan|fleece|turtle ?neck|polo ?neck)s?|cardi',
     zh: '毛衣|卫衣|开衫',
     label: /sweater|sweatshirt|hoodie|jumper/i,
   },
@@ -118,7 +118,7 @@ const CALLED: readonly Called[] = [
     say: 'a top',
     en: [
       '(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top)s?',
-      '|(?<!\\bon )tops?(?! (?:of|right|left|corner|bar|window)\\b)',
+      '|(?<!\\bon )tops?(?! (?:of|right|left|corner|bar|window|to (?:toe|bottom))\\b)',
     ].join(''),
     zh: '上衣|衬衫|T恤|背心',
     label: /shirt|blouse|tank|top|sweater|sweatshirt|bra/i,
@@ -181,6 +181,13 @@ const CALLED: readonly Called[] = [
     zh: '西装|西服',
     label: /\btailored suit\b/i,
   },
+  {
+    kind: 'cape',
+    say: 'a cape',
+    en: '(?:cape|cloak|poncho|shawl)s?',
+    zh: '披肩|斗篷',
+    label: /cape|cloak|shawl/i,
+  },
   { kind: 'waistcoat', say: 'a waistcoat', en: 'waistcoats?|vests?', zh: '马甲', label: /\bvest\b/i },
   { kind: 'belt', say: 'a belt', en: '(?<!-)belts?', zh: '腰带|皮带', label: /^belt\b/i },
   { kind: 'socks', say: 'socks', en: 'socks?', zh: '袜子?', label: /\bsocks?\b/i },
@@ -192,7 +199,13 @@ const CALLED: readonly Called[] = [
     zh: '领带|领结',
     label: /\btie$/i,
   },
-  { kind: 'bag', say: 'a bag', en: '(?:hand)?bag|purse|backpack', zh: '包包|手提包|背包', label: /\bbag\b/i },
+  {
+    kind: 'bag',
+    say: 'a bag',
+    en: '(?:hand)?bag|purse|backpack',
+    zh: '手提包|背包|包包?(?![住起子括])',
+    label: /\bbag\b/i,
+  },
   {
     kind: 'jewellery',
     say: 'jewellery like that',
@@ -242,7 +255,7 @@ export interface GarmentWish {
 /** "Dress for the gym", "it's snowing, dress warmly": no dress is named. */
 const TO_DRESS = new RegExp(
   [
-    '(?:^|[,.;!] *|\\b(?:please|now|and|then|so|to|you|just|ok|okay) )dress(?: up)? (?=(?:for|like|as|in|to|so)\\b)',
+    '(?:^|[,.;!] *|\\b(?:please|now|and|then|so|to|you|just|ok|okay) )dress(?: up)? (?=(?:for|like|as|in|to|so|the part)\\b)',
     '|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
   ].join(''),
   'gi',

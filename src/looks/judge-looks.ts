@@ -24,10 +24,10 @@ const NEARLY = 12
 /** Occasions to be covered for. */
 const COLD = ['winter', 'cozy', 'rain']
 /** How much warmer than her lightest look is too warm for summer, and the reverse for winter. */
-const OFF_SEASON = 2
+const OFF_SEASON = 1
 /** How much the colours count beside the clothes when looks are compared for an occasion, and how much worse is worse. */
 const COLOURS_COUNT = 0.4
-const CLEARLY = 0.15
+const CLEARLY = 0.06
 /** How much a look gains by having all of itself in the colours named, or in those that suit the occasion. */
 const NAMED = 0.5
 const FITTING = 0.2
@@ -157,7 +157,9 @@ function tiers(
   const misplaced = outOfPlace(request, rivals)
   const wanted = wish.wanted.flatMap(({ ids }) => ids)
   const cold = names(request, ...COLD)
-  const covered = (look: ComposedLook) => !cold && wearsAny(look, wanted) && isHidden(look, wanted)
+  const isPlain = wanted.length + request.tags.size === 0
+  const covered = (look: ComposedLook) =>
+    !cold && (isPlain || wearsAny(look, wanted)) && isHidden(look, wanted)
 
   const colourTier = (look: ComposedLook): number => {
     const { pieces, main } = answering(rules, look, named)

@@ -11,7 +11,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   [/funeral|mourning|葬礼/i, ['black']],
   // Nobody wears white but the bride, and nobody red.
   [/wedding|getting married|婚礼/i, ['green', 'blue']],
-  [/opera|theat(?:re|er)|gala|black[- ]tie/i, ['blue', 'black']],
+  [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
   [/disco|club|rave\b/i, ['gold', 'black']],
   [/christmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],

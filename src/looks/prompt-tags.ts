@@ -36,21 +36,21 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   winter:
     /winter|snow|cold|christmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
-  cozy: /co[sz]y|\blayers\b|warm|snug|fireside|cabin|温暖|暖/i,
+  cozy: /co[sz]y|\blayers\b(?!.*\boff\b)|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   outdoors:
     /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
   party: /party|club|disco|rave\b|new year|\bprom\b|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|婚礼|葬礼|优雅|正式|高级/i,
-  work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+  work: /work|\bjob\b|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|舒适|舒服|慵懒|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\bmatch\b(?! (?:your|the|my|that|it)\b)|something old|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|rock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|酷|街头/i,
+  edgy: /edgy|\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   sleep: /\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|睡/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
@@ -77,7 +77,7 @@ const SHADES: Readonly<Record<string, RegExp>> = {
   bright: /bright|colou?rful|some colou?r|vivid|鲜艳|亮/i,
 }
 
-const HAIR = /hair|blonde|brunette|redhead|头发|发[色型]|金发/i
+const HAIR = /hair|blonde|brunette|redhead|\bginger\b|头发|发[色型]|金发/i
 
 /** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
@@ -149,7 +149,7 @@ const EXACTLY: readonly (readonly [said: string, english: string, chinese: strin
   ['denim', 'denim(?! (?:pants|trousers))', '牛仔(?!裤)布?'],
   ['dark blue', 'navy(?: blue)?|midnight blue', '藏青色?|海军蓝'],
   ['light blue', '(?:sky|baby|powder|ice) blue', '天蓝色?'],
-  ['dark red', 'burgundy|maroon|wine(?:[- ]red)?|oxblood', '酒红色?'],
+  ['dark red', 'burgundy|maroon|wine[- ]red|oxblood', '酒红色?'],
   ['dark green', '(?:bottle|forest|hunter) green|emerald', '墨绿色?'],
   ['light brown', 'camel|tan|beige', '驼色|米色'],
   ['dark brown', 'chocolate', '巧克力色'],
@@ -161,6 +161,8 @@ const EXACTLY: readonly (readonly [said: string, english: string, chinese: strin
   ['sparkly', 'sequin(?:s|ed)?|spark(?:ly|les)|glitter(?:y|ing)?|shiny', '亮片|闪亮的?'],
   ['leather', 'leather|suede', '皮(?![肤筋])'],
   ['silk', 'silk(?:y|en)?|satin', '丝绸|真丝|缎面'],
+  ['woollen', 'wool(?:len|ly)?|cashmere|knitted', '羊毛|针织'],
+  ['linen', 'linen', '亚麻'],
   ['lace', 'lace(?! up)|lacy', '蕾丝'],
   ['velvet', 'velvet', '丝绒|天鹅绒'],
   ['fluffy', 'fur(?:ry)?|fluffy|faux fur', '毛绒'],

@@ -71,6 +71,7 @@ export const SARAH: Wardrobe = {
       label: 'Brief',
       nodes: ['Fem-A_Bot_Ac_BknBrzl_1'],
       base: true,
+      warmth: 0,
       needs: ['dress'],
     },
     {
