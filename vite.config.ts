@@ -25,17 +25,12 @@ function stageFiles(): Plugin {
 /** The parts that the page's script is cut into, below. */
 const SCRIPT = /\/(scene|drawing|her)-[^/]+\.js$/
 /** Parts that it asks for by itself, but she is sure to need, or as good as: they come with it, not after it. */
-const SURE = /\/(late-layers|make-portrait|ktx2)-[^/]+\.js$/
-const DECODER = /basis_transcoder-[^/]+$/
+const SURE = /\/(late-layers|make-portrait)-[^/]+\.js$/
 
 function preloads(files: readonly string[]): string {
   const links = (which: RegExp, kind: string) =>
     files.filter((file) => which.test(file)).map((file) => `  <link rel=${kind} href="/page/${file}" />\n  `)
-  return [
-    ...links(SCRIPT, '"modulepreload"'),
-    ...links(SURE, '"modulepreload" fetchpriority="low"'),
-    ...links(DECODER, '"preload" as="fetch" crossorigin fetchpriority="low"'),
-  ].join('')
+  return [...links(SCRIPT, '"modulepreload"'), ...links(SURE, '"modulepreload" fetchpriority="low"')].join('')
 }
 
 /** Parts of the script ask for each other by such a line. */

@@ -85,8 +85,16 @@ it('names the page the files of her body ahead, but nothing that can wait for th
   await writeFile(her, '{}')
   const buffers = [{ uri: 'her body.bin' }, { uri: 'coat.bin' }, {}]
   const sizes = { extras: { pellitonVariants: [{ size: 512, uri: 'denim-512.ktx2' }] } }
-  const images = [{ uri: 'skin.png' }, { uri: 'data:image/png;base64,' }, sizes]
-  await writeFile(model, JSON.stringify({ buffers, images }))
+  const images = [
+    { uri: 'skin.jpg' },
+    { uri: 'skin.ktx2' },
+    { uri: 'eye.ktx2' },
+    { uri: 'data:image/png;base64,' },
+    sizes,
+  ]
+  const compressed = (source: number) => ({ KHR_texture_basisu: { source } })
+  const textures = [{ source: 0, extensions: compressed(1) }, { extensions: compressed(2) }]
+  await writeFile(model, JSON.stringify({ buffers, images, textures }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
@@ -96,7 +104,8 @@ it('names the page the files of her body ahead, but nothing that can wait for th
     '/default-appearance.json',
     '/character/her/model.gltf',
     '/character/her/her%20body.bin',
-    '/character/her/skin.png',
+    '/character/her/skin.jpg',
+    '/character/her/eye.ktx2',
   ])
   expect(await ahead('nobody')).toBeFalsy()
 })

@@ -26,6 +26,8 @@ export interface TextureFile {
   readonly type: 'image/png' | 'image/jpeg' | 'image/ktx2'
   /** None when another part of the recipe makes the file. */
   readonly bytes?: Uint8Array
+  /** The same picture for whoever can't read a compressed one, or can't wait for it. */
+  readonly plain?: MadeFile
   /** The same picture in several sizes, of which the page loads the one that fits. */
   readonly variants?: readonly TextureSize[]
 }
@@ -34,7 +36,9 @@ export interface TextureSize {
   /** Pixels a side. */
   readonly size: number
   readonly uri: string
-  /** None when another part of the recipe makes the file. */
+  /** The same once more as a texture that stays packed on the graphics card. `uri` is what comes first. */
+  readonly compressed?: string
+  /** Of `uri`. None when another part of the recipe makes the file. */
   readonly bytes?: Uint8Array
 }
 
@@ -158,11 +162,19 @@ export async function modelFiles(model: Model): Promise<MadeFile[]> {
   textures.forEach((texture, i) => {
     json.images![i].uri ??= texture.getURI()
   })
+  writer.standIns.forEach(({ path }, compressed) => {
+    const image = textures.findIndex((texture) => texture.getURI() === compressed)
+    const source = json.images!.push({ uri: path, mimeType: 'image/jpeg' }) - 1
+    for (const texture of json.textures!)
+      if ((texture.extensions?.KHR_texture_basisu as { source?: number } | undefined)?.source === image)
+        texture.source = source
+  })
   json.asset.generator = 'character maker'
   const files = [
     { path: MODEL, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
     ...writer.sizes,
+    ...writer.standIns.values(),
   ]
   const elsewhere = textures.filter((texture) => !texture.getImage()).map((texture) => texture.getURI())
   await checkModel(MODEL, files, elsewhere)
@@ -178,6 +190,8 @@ class Writer {
   readonly #pictures = new Map<string, Texture>()
   /** The files of pictures that come in several sizes. */
   readonly sizes: MadeFile[] = []
+  /** Plain pictures, by the path of the compressed one. */
+  readonly standIns = new Map<string, MadeFile>()
 
   constructor(document: Document) {
     this.#document = document
@@ -284,14 +298,18 @@ class Writer {
       info?.setExtension('KHR_texture_transform', transform)
   }
 
-  picture({ path, type, bytes, variants }: TextureFile): Texture {
+  picture({ path, type, bytes, plain, variants }: TextureFile): Texture {
     const known = this.#pictures.get(path)
     if (known) return known
-    if (type === 'image/ktx2') this.#document.createExtension(KHRTextureBasisu).setRequired(true)
+    if (type === 'image/ktx2') {
+      const compressed = this.#document.createExtension(KHRTextureBasisu)
+      if (!plain) compressed.setRequired(true)
+    }
     const texture = this.#document.createTexture(path).setURI(path).setMimeType(type)
     if (bytes) texture.setImage(bytes)
+    if (plain) this.standIns.set(path, plain)
     if (variants) {
-      texture.setExtras({ pellitonVariants: variants.map(({ size, uri }) => ({ size, uri })) })
+      texture.setExtras({ pellitonVariants: variants.map(({ bytes, ...size }) => size) })
       for (const { uri, bytes } of variants) if (bytes) this.sizes.push({ path: uri, bytes })
     }
     this.#pictures.set(path, texture)

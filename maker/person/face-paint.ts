@@ -1,7 +1,7 @@
 import { bell, clamp, knots, mix, smoothstep } from '../forms/curve'
 import { hash, noise } from '../forms/noise'
 import { mix3, type Vec3 } from '../forms/vec3'
-import { type Picture, png } from '../gltf/png'
+import type { Picture } from '../gltf/png'
 import { paintMesh, spreadPaint } from '../mesh/bake'
 import { EYE_ROWS, isUpperLid, isUpperLip, lidShare, MOUTH_ROWS, POCKET_ROWS } from './face-rings'
 import type { HeadField } from './head-field'
@@ -141,12 +141,6 @@ export function paintFace(
   for (let at = 0; at < size * size; at++)
     if (at >= Math.ceil(size * PLAIN_SKIN) * size || !pixels[at * 4 + 3]) pixels.set(plain, at * 4)
   return { width: size, height: size, pixels }
-}
-
-/** Her painted skin as a file. Its red and blue go in steps of two, which nobody sees: it packs a tenth smaller. */
-export function skinFile(picture: Picture): Uint8Array {
-  const pixels = picture.pixels.map((value, i) => (i % 4 === 0 || i % 4 === 2 ? value & ~1 : value))
-  return png({ ...picture, pixels }, true)
 }
 
 /** Pixels that colour is carried on beyond the skin's map, so that smaller copies don't bleed. */

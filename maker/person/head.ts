@@ -1,7 +1,8 @@
 import { mix, smoothstep } from '../forms/curve'
 import { mix3, type Vec3 } from '../forms/vec3'
+import { jpeg } from '../gltf/jpeg'
 import type { Look, TextureFile } from '../gltf/model'
-import { type Picture, png } from '../gltf/png'
+import type { Picture } from '../gltf/png'
 import { type Mesh, trianglesWhere } from '../mesh/mesh'
 import { type Joint, jointIndex } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
@@ -15,7 +16,6 @@ import {
   headUvs,
   paintFace,
   type ScalpLines,
-  skinFile,
 } from './face-paint'
 import { isUpperLip, lipShare } from './face-rings'
 import { type FaceMove, FaceShapes } from './face-shapes'
@@ -49,13 +49,13 @@ export interface HeadLooks {
 }
 
 /** The whole head but its hair: skin, eyes, lashes, brows, teeth and tongue, with everything the face can do. */
-export function buildHead(
+export async function buildHead(
   head: HeadField,
   recipe: HeadRecipe,
   looks: HeadLooks,
   joints: readonly Joint[],
   skinWeights: (mesh: Mesh) => SkinWeights,
-): Draft[] {
+): Promise<Draft[]> {
   const { shape } = head
   const mesh = headMesh(head)
   const shapes = new FaceShapes(head, mesh, recipe.moves)
@@ -63,11 +63,11 @@ export function buildHead(
   const uvs = headUvs(mesh, shape.mouth.halfWidth)
   const picture = paintFace(head, mesh, uvs, recipe, recipe.pictureSize)
   const look = {
-    skin: looks.skin(inSizes('textures/skin', picture)),
+    skin: looks.skin(await inSizes('textures/skin', picture)),
     iris: looks.iris({
-      path: 'textures/iris.png',
-      type: 'image/png',
-      bytes: png(irisPicture(shape.eye, recipe.eyes, IRIS_SIZE), true),
+      path: 'textures/iris.jpg',
+      type: 'image/jpeg',
+      bytes: await jpeg(irisPicture(shape.eye, recipe.eyes, IRIS_SIZE)),
     }),
   }
   const brows = browHairs(recipe.brow, BROW_HAIRS, head.frontAt)
@@ -113,15 +113,16 @@ export function buildHead(
 }
 
 /** A picture in every size, the smallest first: a phone never loads more of it than it shows. */
-function inSizes(name: string, largest: Picture): TextureFile {
+async function inSizes(name: string, largest: Picture): Promise<TextureFile> {
   const sizes = [largest]
   while (sizes[0]!.width > SMALLEST_SKIN) sizes.unshift(halved(sizes[0]!))
-  const variants = sizes.map((picture) => ({
+  const made = sizes.map(async (picture) => ({
     size: picture.width,
-    uri: `${name}-${picture.width}.png`,
-    bytes: skinFile(picture),
+    uri: `${name}-${picture.width}.jpg`,
+    bytes: await jpeg(picture),
   }))
-  return { path: variants[0]!.uri, type: 'image/png', variants }
+  const variants = await Promise.all(made)
+  return { path: variants[0]!.uri, type: 'image/jpeg', variants }
 }
 
 /**

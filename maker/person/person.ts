@@ -85,9 +85,9 @@ export async function modelPerson(
   const fields = bodyField(recipe.body)
   const head = headField(recipe.head, fields.trunk)
   progress('modelling her head')
-  const [face, ...features] = buildHead(head, recipe.face, looks, joints, (mesh) =>
+  const [face, ...features] = (await buildHead(head, recipe.face, looks, joints, (mesh) =>
     strongestFour(headWeights(mesh, joints), joints.length),
-  ) as [Draft, ...Draft[]]
+  )) as [Draft, ...Draft[]]
   const ears = await bothEars(recipe, face)
   const [mane, strands] = hairDrafts(recipe, head, worn(fields))
   progress('modelling her body')

@@ -1,5 +1,6 @@
 import { dot, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
+import { jpeg } from '../gltf/jpeg'
 import { ktx2 } from '../gltf/ktx2'
 import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
@@ -27,7 +28,7 @@ export const make: MakePart = async (progress) => {
   const pieces = [
     contactShadow(SHADE),
     ...(await furryPieces(skin)),
-    ...eyePieces(),
+    ...(await eyePieces()),
     ...mouthPieces(),
     ...(await trimmingPieces(skin)),
     props(),
@@ -46,6 +47,9 @@ function manifest(): MadeFile {
   return { path: 'manifest.json', bytes: new TextEncoder().encode(`${text}\n`) }
 }
 
+/** Of a hundred, for the picture that she comes in. */
+const FUR_QUALITY = 70
+
 /** The skin in two meshes, parted under the collar, since only the head's is moved by the face; and the fur on both. */
 async function furryPieces(skin: Skin): Promise<Piece[]> {
   const aboveCollar = (vertex: number) =>
@@ -56,7 +60,8 @@ async function furryPieces(skin: Skin): Promise<Piece[]> {
   const [head, body] = [part(isHead), part((a, b, c) => !isHead(a, b, c))]
   const sheets = [bodySheet(skin, body), ...earSheets(), faceSheet(skin, head), ...lidSheets()]
   const { furry, picture } = paintCoat(sheets)
-  const coat = { path: 'coat.ktx2', type: 'image/ktx2' as const, bytes: await ktx2(picture) }
+  const plain = { path: 'coat.jpg', bytes: await jpeg(picture, FUR_QUALITY) }
+  const coat = { path: 'coat.ktx2', type: 'image/ktx2' as const, bytes: await ktx2(picture), plain }
   const under: Look = {
     name: 'skin',
     picture: coat,

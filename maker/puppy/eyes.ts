@@ -3,9 +3,10 @@ import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
 import { add, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { jpeg } from '../gltf/jpeg'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
-import { linear, type Picture, png, toSrgb } from '../gltf/png'
+import { linear, type Picture, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
 import { eachPoint, smoothNormals, vertexCount } from '../mesh/mesh'
 import { bodyIn, SHAPES } from './body-shapes'
@@ -40,8 +41,8 @@ interface EyePart {
 }
 
 /** Her eyeballs and the lights in them. */
-export function eyePieces(): Piece[] {
-  const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(256), true) }
+export async function eyePieces(): Promise<Piece[]> {
+  const picture = { path: 'eye.jpg', type: 'image/jpeg' as const, bytes: await jpeg(eyePicture(256)) }
   // Faint and soft: the catchlights lead, and sharp reflections of the room's lamps look like dust.
   const faint = (material: Material, document: Document) =>
     material.setExtension(

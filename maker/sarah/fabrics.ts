@@ -1,10 +1,20 @@
-import { ktx2 } from '../gltf/ktx2'
-import { type Picture, png, srgb } from '../gltf/png'
+import { jpeg } from '../gltf/jpeg'
+import { type Ktx2Options, ktx2 } from '../gltf/ktx2'
+import { type Picture, srgb } from '../gltf/png'
 import { halved, relief, remembered, type Weave, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
 import { itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
-import { CHECKS, FABRICS, type Fabric, fileOf, RELIEF_SIZE, reliefOf, SIZES } from './wardrobe/cloths'
+import {
+  CHECKS,
+  FABRICS,
+  type Fabric,
+  fileOf,
+  plainOf,
+  RELIEF_SIZE,
+  reliefOf,
+  SIZES,
+} from './wardrobe/cloths'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
@@ -24,15 +34,21 @@ async function weave(fabric: Fabric, large: Weave): Promise<MadeFile[]> {
   // Their shades are so soft that the smaller form of compression would break them into blocks.
   const cloth = woven(large, LARGEST, fabric.colour, fabric.print, fabric.second)
   for (const picture of everySize(cloth)) {
-    const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: true })
-    files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
+    const path = fileOf(fabric.file, picture.width, fabric.type)
+    if (fabric.type === 'image/jpeg') files.push({ path, bytes: await jpeg(picture) })
+    else if (picture.width === SIZES[0]) files.push(...(await both(path, picture, { fine: true })))
+    else files.push({ path, bytes: await ktx2(picture, { fine: true }) })
   }
   if (!fabric.relief) return files
-  const size = fabric.reliefSize ?? RELIEF_SIZE
-  const folds = await ktx2(relief(fabric.weave, size, fabric.relief), { data: true, fine: true })
-  files.push({ path: reliefOf(fabric), bytes: folds })
-  return files
+  const folds = relief(fabric.weave, fabric.reliefSize ?? RELIEF_SIZE, fabric.relief)
+  return [...files, ...(await both(reliefOf(fabric), folds, { data: true, fine: true }))]
 }
+
+/** A picture that she may come in: compressed, and plain beside it. */
+const both = async (path: string, picture: Picture, options: Ktx2Options): Promise<MadeFile[]> => [
+  { path, bytes: await ktx2(picture, options) },
+  { path: plainOf(path), bytes: await jpeg(picture) },
+]
 
 async function dye(kind: string, small: Weave, large: Weave): Promise<MadeFile[]> {
   const files: MadeFile[] = []
@@ -43,7 +59,7 @@ async function dye(kind: string, small: Weave, large: Weave): Promise<MadeFile[]
       const path = `${PACK.folder}/${id}`
       const second = PRINTS[id]
       if (second === undefined) {
-        files.push({ path: `${path}.png`, bytes: png(woven(small, SIZES[0], srgb(hex)), true) })
+        files.push({ path: `${path}.jpg`, bytes: await jpeg(woven(small, SIZES[0], srgb(hex))) })
         continue
       }
       for (const picture of everySize(woven(large, LARGEST, srgb(hex), CHECKS, srgb(second))))

@@ -5,11 +5,12 @@ import {
   type MeshStandardMaterial,
   RepeatWrapping,
   SRGBColorSpace,
-  Texture,
+  type Texture,
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { freeTexture } from '../renderer/textures/free-texture'
-import { isKTX2, transcodeKTX2 } from '../renderer/textures/texture-decoder'
+import { AS_STORED, readPicture } from '../renderer/textures/read-picture'
+import { isKTX2 } from '../renderer/textures/texture-decoder'
 import { nameOf } from '../skeleton/frames'
 import {
   type AppearanceItem,
@@ -32,11 +33,6 @@ const LARGEST_PICTURE = 4096 // px
 const MOST_BINDINGS = 32
 const MOST_ANISOTROPY = 8
 const COLOUR = /^#[0-9a-f]{6}$/i
-const AS_STORED: ImageBitmapOptions = {
-  premultiplyAlpha: 'none',
-  colorSpaceConversion: 'none',
-  imageOrientation: 'none',
-}
 
 /** One colour texture. It lives while it shows or a batch still holds it. */
 interface WardrobeTexture {
@@ -216,11 +212,9 @@ export class WardrobeTextures {
   }
 
   private async colourTexture(pack: AppearancePack, file: string, limit: number): Promise<Texture> {
-    const bytes = await readFile(pack, file)
-    const texture = isKTX2(file)
-      ? await transcodeKTX2(this.avatar.renderer, bytes)
-      : new Texture(await createImageBitmap(new Blob([bytes]), AS_STORED))
-    if (Math.max(texture.image.width, texture.image.height) > LARGEST_PICTURE) {
+    const texture = await readPicture(this.avatar.renderer, file, await readFile(pack, file))
+    const { width, height } = texture.image as ImageBitmap
+    if (Math.max(width, height) > LARGEST_PICTURE) {
       freeTexture(texture)
       throw new Error('Texture exceeds the 4096 pixel pack limit.')
     }

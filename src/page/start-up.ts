@@ -49,6 +49,7 @@ export async function startUp(page: Page): Promise<void> {
   await sleep(ARRIVED)
   void keepMeasures(avatar.model!)
   avatar.resources?.sharpen()
+  void avatar.modelTextures?.pack(avatar)
   await shapes
   await bringSculpts(page, avatar)
   await warmFace(avatar, nextFrame)

@@ -38,6 +38,7 @@ import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig/
 import { applyWorldRotation } from './rig/world-turn'
 import type * as slots from './slots'
 import { dispose } from './teardown'
+import type { ModelTextures } from './textures/model-textures'
 import type { AvatarResources } from './textures/residency'
 import * as camera from './view/camera'
 import {
@@ -167,6 +168,8 @@ export class Avatar3D {
   morphMeshes: Mesh[] = []
   /** Null when she came with all her shapes. */
   lateShapes: LateShapes | null = null
+  /** The pictures that came with her model, or null until all are there. */
+  modelTextures: ModelTextures | null = null
   /** The morphs that the face owns: all are zeroed before it writes. */
   readonly drivenMorphs = new Map<Mesh, Set<number>>()
   readonly channels = new Map<string, ChannelTarget[]>()

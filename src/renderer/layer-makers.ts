@@ -1,4 +1,4 @@
-import type { Material, WebGLRenderer } from 'three'
+import type { Material } from 'three'
 import type { AvatarHands } from '../hands/avatar3d-hands'
 import type { AvatarInertia } from '../hands/inertia/avatar3d-inertia'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
@@ -26,8 +26,6 @@ export interface VolumeSkinOptions {
  * and the character lives without it. Those given as promises load their code on first use.
  */
 export interface LayerMakers {
-  /** Fetches the decoder of her textures while her model is on its way. */
-  prepareTextures?(renderer: WebGLRenderer): void
   /** Compiles what shows of her while the rest of her is built. */
   preparePrograms?(avatar: Avatar3D): void
   resources?(avatar: Avatar3D): Promise<AvatarResources>

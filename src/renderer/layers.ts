@@ -18,12 +18,10 @@ import { AvatarVolumeSkin } from '../skin/volume/avatar3d-volume'
 import type { LayerMakers } from './layer-makers'
 import { part } from './patience'
 import { AvatarResources } from './textures/residency'
-import { prepareKTX2 } from './textures/texture-decoder'
 import { startCompiling } from './warm-up'
 
 /** Every layer of a character, composed with what it needs. */
 export const LAYERS: LayerMakers = {
-  prepareTextures: prepareKTX2,
   preparePrograms: startCompiling,
   coverMask,
   resources: async (avatar) => new AvatarResources(avatar),

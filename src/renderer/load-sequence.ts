@@ -65,8 +65,8 @@ async function build(
   make: LayerMakers,
 ): Promise<void> {
   const mark = loadClock(avatar)
-  const pictures = new ModelTextures(avatar.renderer)
-  const gltf = await loadModel(avatar, address, options, make, pictures)
+  const textures = new ModelTextures(avatar.renderer)
+  const gltf = await loadModel(avatar, address, options, make, textures)
   if (!gltf) return
   mark('gltf')
 
@@ -108,7 +108,8 @@ async function build(
   avatar.floorShade = FloorShade.of(avatar)
   avatar.captureCrown()
   boxShown(avatar.model!)
-  await pictures.finish(avatar)
+  await textures.finish(avatar)
+  avatar.modelTextures = textures
 }
 
 function loadClock(avatar: Avatar3D): Mark {
@@ -123,11 +124,12 @@ async function loadModel(
   address: string,
   options: LoadOptions,
   make: LayerMakers,
-  pictures: ModelTextures,
+  textures: ModelTextures,
 ): Promise<GLTF | null> {
   const loader = new GLTFLoader()
     .setMeshoptDecoder(MeshoptDecoder)
-    .setKTX2Loader(pictures as unknown as KTX2Loader) // of which it only ever calls `load`
+    .setKTX2Loader(textures as unknown as KTX2Loader) // of which it only ever calls `load`
+    .register((parser) => textures.plugin(parser))
   if (options.resources && make.resources) {
     const resources = await make.resources(avatar)
     if (avatar.disposed) {
@@ -145,7 +147,6 @@ async function loadModel(
       return { name: 'LATE_SHAPES' }
     })
   }
-  make.prepareTextures?.(avatar.renderer)
   whenBuilt(loader, () => {
     avatar.resources?.fetchAhead(...firstSize(options))
     options.built?.()

@@ -50,7 +50,7 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     variants[all[0]!.file] = all
     return all[0]!.file
   }
-  const painted = ({ slot, material, first, labels, plain }: PaintedSlot, type: 'png' | 'ktx2') =>
+  const painted = ({ slot, material, first, labels, plain }: PaintedSlot, type: 'jpg' | 'ktx2') =>
     labels.map((label, i): Item => {
       const id = itemId(slot, first + i)
       const file = listed(`${id}.${type}`)
@@ -62,10 +62,10 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     })
   const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
     if (id in PRINTS) return { file: printed(id) }
-    return isShaded(slot) ? { file: listed(`${id}.png`) } : { solid }
+    return isShaded(slot) ? { file: listed(`${id}.jpg`) } : { solid }
   }
   const items: Item[] = [
-    ...painted(SKIN, 'png'),
+    ...painted(SKIN, 'jpg'),
     ...painted(EYES, 'ktx2'),
     ...painted(HAIR, 'ktx2'),
     ...PLAIN.flatMap((garment) =>

@@ -1,9 +1,10 @@
 import { mix3, type Vec3 } from '../../forms/vec3'
+import { jpeg } from '../../gltf/jpeg'
 import { ktx2 } from '../../gltf/ktx2'
-import { linear, type Picture, png, srgb } from '../../gltf/png'
+import { linear, type Picture, srgb } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
-import { type FacePalette, headUvs, PLAIN_SKIN_UV, paintFace, skinFile } from '../../person/face-paint'
+import { type FacePalette, headUvs, PLAIN_SKIN_UV, paintFace } from '../../person/face-paint'
 import { type HairColours, STRANDS_SIZE, strandPicture } from '../../person/hair-picture'
 import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
@@ -72,9 +73,9 @@ export const make: MakePart = async (progress) => {
     const palette = { ...FACE_PALETTE, ...(i < 3 ? {} : DARK), ...makeUp }
     const face = paintFace(head, mesh, uvs, { palette, brow: BROW, scalp: SCALP_LINES }, FACE_SIZE)
     // Compressed as textures are, so smooth a skin would show blocks.
-    files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: skinFile(face) })
-    const spot = png(spotOf(face, PLAIN_SKIN_UV), true)
-    files.push({ path: `${PACK.folder}/${plainId(SKIN.slot, SKIN.first + i)}.png`, bytes: spot })
+    const spot = spotOf(face, PLAIN_SKIN_UV)
+    files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.jpg`, bytes: await jpeg(face) })
+    files.push({ path: `${PACK.folder}/${plainId(SKIN.slot, SKIN.first + i)}.jpg`, bytes: await jpeg(spot) })
   }
 
   progress('colouring eyes and hair')

@@ -64,7 +64,7 @@ export const make: MakePart = async (progress, made) => {
   const face = { moves: SCULPTS, ...colours, mouth: MOUTH, pictureSize: 8 }
   const unweighed = () => ({ joints: new Uint16Array(), shares: new Float32Array() })
   const head = headField(HEAD, bodyField(BODY).trunk)
-  const drafts = buildHead(head, face, FACE_LOOKS, SKELETON, unweighed)
+  const drafts = await buildHead(head, face, FACE_LOOKS, SKELETON, unweighed)
   const parts = drafts
     .filter(({ shapes }) => shapes?.size)
     .map((draft) => {

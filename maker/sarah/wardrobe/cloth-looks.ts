@@ -1,19 +1,25 @@
-import type { Look, TextureFile } from '../../gltf/model'
+import type { Look, TextureFile, TextureSize } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
 import { specular } from '../looks'
-import { type Fabric, fileOf, RELIEF_SIZE, reliefOf, SIZES } from './cloths'
+import { type Fabric, fileOf, plainOf, RELIEF_SIZE, reliefOf, SIZES } from './cloths'
 
 /** A picture that the page loads in the size it needs. */
-function streamed(name: string, type: Fabric['type']): TextureFile {
-  const variants = SIZES.map((size) => ({ size, uri: fileOf(name, size, type) }))
-  return { path: fileOf(name, SIZES[0], type), type, variants }
+function streamed({ file, type }: Fabric): TextureFile {
+  const sizes = SIZES.map((size): TextureSize => ({ size, uri: fileOf(file, size, type) }))
+  return sized(type === 'image/ktx2' ? [withPlain(sizes[0]!), ...sizes.slice(1)] : sizes)
 }
 
 /** In a single size, and yet only for who wears it. */
-function reliefLook(fabric: Fabric): TextureFile {
-  const path = reliefOf(fabric)
-  return { path, type: 'image/ktx2', variants: [{ size: fabric.reliefSize ?? RELIEF_SIZE, uri: path }] }
-}
+const reliefLook = (fabric: Fabric): TextureFile =>
+  sized([withPlain({ size: fabric.reliefSize ?? RELIEF_SIZE, uri: reliefOf(fabric) })])
+
+const withPlain = ({ size, uri }: TextureSize): TextureSize => ({ size, uri: plainOf(uri), compressed: uri })
+
+const sized = (variants: readonly TextureSize[]): TextureFile => ({
+  path: variants[0]!.uri,
+  type: 'image/jpeg',
+  variants,
+})
 
 /**
  * How much of the light soft cloth mirrors. It has no sheen on top: that is white whatever the cloth's colour, and lay
@@ -25,7 +31,7 @@ const SOFT = 0.14
 export function fabricLook(name: string, fabric: Fabric): Look {
   return {
     name,
-    picture: streamed(fabric.file, fabric.type),
+    picture: streamed(fabric),
     relief: fabric.relief ? reliefLook(fabric) : undefined,
     roughness: 0.88,
     bothSides: true,

@@ -34,7 +34,7 @@ export interface Fabric {
   /** Where a second colour shows. */
   readonly print?: Print
   readonly second?: Vec3
-  readonly type: 'image/png' | 'image/ktx2'
+  readonly type: 'image/jpeg' | 'image/ktx2'
   /** How many times steeper than it lies its relief looks, when it has one of its own. */
   readonly relief?: number
   /** The relief's own size, pixels a side, where its folds are so wide that fewer do: it comes with her first picture. */
@@ -228,7 +228,7 @@ export const FABRICS = {
     relief: 2.6,
     reliefSize: 256,
   },
-  dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
+  dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/jpeg' },
 } as const satisfies Record<string, Fabric>
 
 /** Folds are wide: a relief needs no other size, pixels a side. Half of it shows a T-shirt without its finer ones. */
@@ -237,4 +237,9 @@ export const reliefOf = ({ file }: Fabric): string => `textures/${file}-relief.k
 
 /** The files that a fabric's pictures go by, one a size. */
 export const fileOf = (name: string, size: number, type: Fabric['type']) =>
-  `textures/${name}-${size}.${type === 'image/png' ? 'png' : 'ktx2'}`
+  `textures/${name}-${size}.${type === 'image/jpeg' ? 'jpg' : 'ktx2'}`
+
+/**
+ * The plain picture beside a compressed one. She comes in those: they are a fifth of the bytes, and wait for no decoder.
+ */
+export const plainOf = (compressed: string): string => compressed.replace(/ktx2$/, 'jpg')

@@ -1,10 +1,10 @@
-import { BufferGeometry } from 'three'
+import { BufferGeometry, Mesh, MeshBasicMaterial } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import { expect, it, vi } from 'vitest'
 import type { Avatar3D } from '../avatar3d'
 import { AvatarResources, forEachAsset } from './residency'
 import { ResidentMeshes } from './resident-meshes'
-import { textureLevel, variantFor } from './texture-level'
+import { type TextureVariant, textureLevel, variantFor } from './texture-level'
 
 it.each([
   ['quality', 100, Number.POSITIVE_INFINITY],
@@ -61,21 +61,28 @@ it('holds the place of a garment with every attribute that its shading depends o
   expect(Object.fromEntries(sizes)).toMatchObject({ position: 3, normal: 3, tangent: 4, color: 4 })
 })
 
+/** A model whose one texture lies there in these sizes. */
+const parserOf = (pellitonVariants: readonly TextureVariant[]) =>
+  ({
+    json: {
+      extras: { pellitonResources: { version: 1 } },
+      meshes: [{ primitives: [{ material: 0 }] }],
+      materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+      textures: [{ source: 0 }],
+      images: [{ extras: { pellitonVariants } }],
+    },
+    options: { path: '' },
+    associations: new Map(),
+    loadGeometries: () => {},
+  }) as unknown as GLTFParser
+
 it('comes in small textures, and wants those that pay once she has been seen', () => {
   const ask = vi.fn((_: URL) => new Promise<Response>(() => {}))
   vi.stubGlobal('fetch', ask)
   vi.stubGlobal('document', { baseURI: 'http://sarah.test/' })
-  const extras = { pellitonVariants: [512, 1024, 2048].map((size) => ({ size, uri: `denim-${size}.png` })) }
-  const json = {
-    extras: { pellitonResources: { version: 1 } },
-    meshes: [{ primitives: [{ material: 0 }] }],
-    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
-    textures: [{ source: 0 }],
-    images: [{ extras }],
-  }
   const resources = new AvatarResources({ renderer: {} } as Avatar3D)
   resources.firstTextureSize = 512
-  resources.plugin({ json, options: { path: '' }, loadGeometries: () => {} } as unknown as GLTFParser)
+  resources.plugin(parserOf([512, 1024, 2048].map((size) => ({ size, uri: `denim-${size}.png` }))))
   resources.fetchAhead('balanced', 800)
   resources.sharpen()
   resources.fetchAhead('balanced', 800)
@@ -84,4 +91,28 @@ it('comes in small textures, and wants those that pay once she has been seen', (
     '/denim-512.png',
     '/denim-2048.png',
   ])
+})
+
+it('comes in plain pictures, and asks for the compressed ones once she has been seen', async () => {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async ({ pathname }: URL) => {
+    asked.push(pathname)
+    return new Response('a picture', { status: pathname.endsWith('jpg') ? 200 : 404 })
+  })
+  vi.stubGlobal('document', { baseURI: 'http://sarah.test/' })
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1 }))
+  vi.stubGlobal('ImageBitmap', class {})
+  const resources = new AvatarResources({ renderer: {}, traits: {} } as Avatar3D)
+  resources.firstTextureSize = 512
+  const plugin = resources.plugin(parserOf([{ size: 512, uri: 'denim.jpg', compressed: 'denim.ktx2' }]))
+  const map = await plugin.loadTexture!(0)
+  resources.bind(new Mesh(new BufferGeometry(), new MeshBasicMaterial({ map })))
+  await resources.update('minimal')
+  expect(asked).toEqual(['/denim.jpg'])
+  resources.sharpen()
+  await resources.update('minimal')
+  vi.unstubAllGlobals()
+  // It can't be had: she keeps the one that she has.
+  expect(asked.slice(1)).toEqual(['/denim.ktx2'])
+  expect(resources.ready).toBe(true)
 })

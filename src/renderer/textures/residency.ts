@@ -176,9 +176,11 @@ export class AvatarResources {
     this.coming.clear()
   }
 
-  /** Her textures sharpen from now on, while she goes on being drawn. */
+  /** Her textures sharpen from now on, and are packed on the graphics card, while she goes on being drawn. */
   sharpen(): void {
     this.firstTextureSize = Number.POSITIVE_INFINITY
+    // The same sizes may lie there in another form.
+    this.latest = null
   }
 
   private level(profile: PerformanceProfile, pixels: number): number {
@@ -241,6 +243,8 @@ export class AvatarResources {
     if (!this.streamed || !wanted()) return
     const { meshes, textures } = this.streamed
     const { needs } = pass
+    // A compressed texture waits for its decoder.
+    const plain = needs.profile === 'quality' || Number.isFinite(this.firstTextureSize)
     try {
       textures.releaseAllBut(needs.textures)
       meshes.releaseAllBut(needs.meshes)
@@ -254,7 +258,7 @@ export class AvatarResources {
       await forEachAsset(
         [...needs.textures],
         async ([record, variant]) => {
-          if (wanted()) await textures.ensureTexture(record, variant, needs.profile)
+          if (wanted()) await textures.ensureTexture(record, variant, plain)
         },
         TEXTURES_AT_ONCE,
       )

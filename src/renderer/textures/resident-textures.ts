@@ -16,12 +16,12 @@ import {
   type Wrapping,
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import type { PerformanceProfile } from '../../options/look-selection'
 import { request } from '../patience'
 import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
+import { readPicture } from './read-picture'
 import { showPixels } from './show-pixels'
-import { isKTX2, transcodeKTX2 } from './texture-decoder'
+import { isKTX2, prepareKTX2 } from './texture-decoder'
 import type { TextureVariant } from './texture-level'
 
 /** One texture of the document whose pixels come and go. */
@@ -132,14 +132,16 @@ export class ResidentTextures {
     this.ahead.clear()
   }
 
-  /** Puts one size of the picture on everything that shows it. What was there stays until then. */
+  /**
+   * Puts one size of the picture on everything that shows it. What was there stays until then.
+   * @param plain Not as a compressed texture where it lies there as both.
+   */
   async ensureTexture(
     record: TextureResidency,
-    variant: TextureVariant,
-    profile: PerformanceProfile,
+    { uri, compressed }: TextureVariant,
+    plain: boolean,
   ): Promise<void> {
-    const { uri, compressed } = variant
-    let file = compressed && profile !== 'quality' && !this.compressedFails ? compressed : uri
+    let file = compressed && !plain && !this.compressedFails ? compressed : uri
     if (record.loaded?.key === file) return
     let pixels: Texture
     try {
@@ -148,6 +150,7 @@ export class ResidentTextures {
       if (file === uri) throw error
       this.compressedFails = true
       file = uri
+      if (record.loaded?.key === file) return
       pixels = await this.fetch(uri)
     }
     if (this.disposed) {
@@ -178,21 +181,16 @@ export class ResidentTextures {
 
   private async fetch(uri: string): Promise<Texture> {
     const folder = new URL(this.parser.options.path, document.baseURI)
-    const file = await download(new URL(uri, folder))
-    if (isKTX2(uri)) return transcodeKTX2(this.renderer, await file.arrayBuffer())
-    const picture = await createImageBitmap(file, {
-      premultiplyAlpha: 'none',
-      colorSpaceConversion: 'none',
-      imageOrientation: 'none',
-    })
-    return new Texture(picture)
+    // The decoder comes along with what needs it.
+    if (isKTX2(uri)) prepareKTX2(this.renderer)
+    return readPicture(this.renderer, uri, await download(new URL(uri, folder)))
   }
 }
 
-async function download(address: URL): Promise<Blob> {
+async function download(address: URL): Promise<ArrayBuffer> {
   const response = await request(address)
   if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
-  return response.blob()
+  return response.arrayBuffer()
 }
 
 function releaseTexture(record: TextureResidency): void {

@@ -6,7 +6,7 @@ export interface TextureVariant {
   readonly size: number
   /** Relative to the model's file. */
   readonly uri: string
-  /** In older packages: the same picture compressed, for every quality but the best. */
+  /** The same picture as a texture that stays packed on the graphics card, for every quality but the best. */
   readonly compressed?: string
 }
 
