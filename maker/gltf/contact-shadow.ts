@@ -1,3 +1,4 @@
+import { KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import { smoothstep } from '../forms/curve'
 import type { Look, Piece, Surface } from './model'
 
@@ -16,12 +17,14 @@ const AROUND = 16
 /** Above the floor, so that it isn't lost in it, and below every sole (metres). */
 const HEIGHT = 0.0004
 
-/** A metal without colour throws back no light at all: only its alpha is seen. */
+/** Only its alpha is seen: no lamp has to be reckoned with for it. */
 const SHADE: Look = {
   name: 'floor_shade',
-  metalness: 1,
   extras: { avatarShadowless: true },
-  finish: (material) => material.setAlphaMode('BLEND'),
+  finish(material, document) {
+    const unlit = document.createExtension(KHRMaterialsUnlit).createUnlit()
+    material.setAlphaMode('BLEND').setExtension('KHR_materials_unlit', unlit)
+  },
 }
 
 /**

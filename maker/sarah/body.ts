@@ -51,7 +51,7 @@ const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
 const COLLAR_AHEAD = 0.05
 
 /** Round both feet, where she usually stands: the page lays as much under whatever of her is on the floor. */
-const ON_FLOOR: ShadePatch = { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.56 }
+const ON_FLOOR: ShadePatch = { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.5 }
 
 const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
 const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035 }

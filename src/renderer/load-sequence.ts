@@ -15,6 +15,7 @@ import { LateShapes } from './late-shapes'
 import type { LayerMakers } from './layer-makers'
 import { fetchFile, fetchPatiently } from './model-files'
 import { Unanswered } from './patience'
+import { hideBareBones } from './rig/bare-bones'
 import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
@@ -224,6 +225,7 @@ function adoptModel(
   avatar.resources?.bind(model)
   avatar.root.add(model)
   if (Number.isFinite(yaw)) model.rotateY(yaw! * MathUtils.DEG2RAD)
+  hideBareBones(model)
   collectBones(avatar)
   readFacing(avatar)
   avatar.fileSpace = bringIntoMetres(model)
