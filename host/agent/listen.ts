@@ -15,6 +15,9 @@ const SORRY = /^(?:concern|sad|angry|shock|disgust)$/
 const SURE = 0.6
 /** So is a smile than a laugh. */
 const VERY_SURE = 0.8
+/** What a topic of its own is worth an answer of its own from. */
+const CLEAR = 0.4
+const A_LITTLE = 0.25
 
 type Mood = 'joy' | 'sorrow' | 'neither'
 
@@ -41,8 +44,12 @@ export async function heardAs(line: string, topic: string): Promise<string> {
     }),
   )
   const [mood, share] = likeliest<Mood>(shares)
-  if (share < SURE) return 'news mixed'
-  if (moodOf(topic, GOOD, BAD) === mood && mood !== 'neither') return topic
+  const [group] = topic.split(' ')
+  const own = grouped(wants, (want) => want.split(' ')[1]).get(group) ?? 0
+  // Whoever may be in danger isn't asked how that feels. What stands in the examples is known for what it is.
+  if (own === 1 || (group === 'crisis' && own > VERY_SURE && mood !== 'joy')) return topic
+  if (share < SURE) return (shares.get('sorrow') ?? 0) > A_LITTLE ? 'news mixed' : 'news'
+  if (mood !== 'neither' && moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return topic
   const [face, chance] = likeliest(faces)
   const isFelt = moodOf(face, GLAD, SORRY) === mood && chance > (mood === 'joy' ? VERY_SURE : SURE)
   if (isFelt && answersOf('listening')[face]) return face
