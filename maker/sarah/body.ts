@@ -19,6 +19,7 @@ import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
 import { FEET_NAME } from './skin-names'
 import { lapels } from './wardrobe/coat'
+import { withDraped } from './wardrobe/draping'
 import { fitted } from './wardrobe/fitted'
 import { wardrobe } from './wardrobe/garments'
 import { withSettled } from './wardrobe/settling'
@@ -75,8 +76,10 @@ export const make: MakePart = async (progress) => {
   progress('letting her T-shirt fall')
   const pieces = [contactShadow(ON_FLOOR), ...withSettled([...own, ...wornPieces]).map(alive)]
 
+  progress('laying her skirt and her coat over her legs')
+  const known = library(withDraped(pieces))
+
   progress('packing')
-  const known = library()
   const extras = { pellitonResources: { version: 1 }, pellitonAvatar: known }
   return [info(known), ...(await modelFiles({ joints: SKELETON, pieces, extras }))]
 }

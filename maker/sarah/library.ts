@@ -38,8 +38,11 @@ const TRAITS: ToldTraits = {
   hipCorrected: true,
 }
 
-/** What the page knows of her beyond her model: poses, outfits and what she holds. */
-export const library = (): CharacterLibrary => ({
+/**
+ * What the page knows of her beyond her model: poses, outfits and what she holds.
+ * @param hanging How her skirt and her coat hang.
+ */
+export const library = (hanging = CLEARANCE.hanging): CharacterLibrary => ({
   version: 1,
   characterId: 'sarah',
   name: 'Sarah',
@@ -57,7 +60,7 @@ export const library = (): CharacterLibrary => ({
   preserveVolumeBones: KNEES,
   // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
   preserveVolumeArmBlend: [0.85, 1],
-  clothClearance: { ...CLEARANCE, settled: SETTLED },
+  clothClearance: { ...CLEARANCE, hanging, settled: SETTLED },
   defaultOutfit: 'casual',
   defaultAccessory: 'none',
 })

@@ -1,5 +1,6 @@
 import { isRecord } from '../../skeleton/record'
 import { SIDES, type Sides } from '../../skeleton/sides'
+import type { DrapedPose } from './draped-poses'
 import type { SettledSpec } from './settled-cloth'
 
 export type Point = readonly [x: number, y: number, z: number]
@@ -68,6 +69,8 @@ export interface SheetSpec {
   readonly open: number
   /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
   readonly held: number
+  /** Where its joints lie in each of the poses that are told, in a sheet of so many columns. */
+  readonly draped?: { readonly columns: number; readonly places: readonly string[] }
 }
 
 /** Garments that swing and fall by their weight. Bones and meshes go by their authored names. */
@@ -81,6 +84,8 @@ export interface HangingSpec {
   readonly body: readonly ClearanceCapsule[]
   /** What lies on them: it presses them onto her legs. */
   readonly arms: readonly ClearanceCapsule[]
+  /** The poses in which they were laid on her as she was made. */
+  readonly poses?: readonly DrapedPose[]
 }
 
 /** What garments or rigid hair are kept out of. Bones and meshes go by their authored names. */

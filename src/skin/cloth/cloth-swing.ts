@@ -195,6 +195,13 @@ export class ClothSwing {
     speeds.fill(0)
   }
 
+  /** Goes on from where it was laid, at rest. */
+  takeUp(joints: Float32Array): void {
+    this.startOver()
+    this.joints.set(joints)
+    this.settle()
+  }
+
   /**
    * One step of so many seconds.
    * @param share So much of their way to where they are wanted the held rows go.

@@ -12,7 +12,10 @@ import {
 } from 'three'
 import { expect, it } from 'vitest'
 import type { ClearanceCapsule, HangingSpec } from './clearance-config'
+import { ClothSheet } from './cloth-sheet'
+import { type DrapedPose, packed, pelvisIn } from './draped-poses'
 import { HangingClothes } from './hanging-clothes'
+import type { LegJoints } from './leg-carriers'
 
 const HIP = 0.94
 const KNEE = 0.5
@@ -56,7 +59,12 @@ const SPEC: HangingSpec = {
 }
 
 /** Two thighs in a round skirt that her pelvis carries, on a clock of its own. `open` is half of its open front, radians. */
-function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0, open = 0) {
+function skirted(
+  arms: readonly ClearanceCapsule[] = [],
+  ground = 0,
+  open = 0,
+  draped: Partial<HangingSpec> = {},
+) {
   const model = new Group()
   const bones = new Map<string, Bone>()
   const bone = (name: string, parent: Group | Bone, x: number, y: number) => {
@@ -82,7 +90,7 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0, open = 0) {
   const boots = new SkinnedMesh()
   boots.visible = false
   const clothes = new HangingClothes(
-    { ...SPEC, arms, sheets: [{ ...SPEC.sheets[0], open }] },
+    { ...SPEC, arms, sheets: [{ ...SPEC.sheets[0], open }], ...draped },
     (garment) => [garment === 'boots' ? boots : skirt],
     bones,
     new Matrix4(),
@@ -485,4 +493,32 @@ it('goes round her legs, not through them, as it changes to how it was laid anew
   for (let i = 0; i < 90; i++) most = Math.max(most, pass(1 / 61).filter(isWithin).length)
   // Between its joints it may still cut a corner: straight through, it was twice as many.
   expect(most).toBeLessThan(20)
+})
+
+it('lies as it was laid on her in a pose, and in its mirror image, and hangs again when she stands', () => {
+  const legs = [0.09, -0.09].map(
+    (x) => [HIP, KNEE, 0].map((y) => new Vector3(x, y, 0)) as unknown as LegJoints,
+  )
+  const pose: DrapedPose = {
+    hips: HIP,
+    leans: 0,
+    tilts: 0,
+    // Her left thigh is raised.
+    lines: [[0, 0, 1], [0, -1, 0], [0, 0, 1], [0, -1, 0]], // biome-ignore format: a row
+  }
+  const { skirt } = skirted()
+  const [sheet] = SPEC.sheets
+  const cut = new ClothSheet(sheet, [...skirt.geometry.attributes.position.array])
+  // Nothing would fall like this by itself: all of it drawn out to her left, at one height.
+  const joints = cut.rest.map((v, i) => (i % 4 === 0 ? v + 0.5 : i % 4 === 1 ? 0.7 : v))
+  const draped = { columns: cut.columns, places: [packed(joints, cut, pelvisIn(pose, legs))] }
+  const { pass, kick } = skirted([], 0, 0, { poses: [pose], sheets: [{ ...sheet, draped }] })
+  const hem = (places: readonly Vector3[]) => places.slice(-41).reduce((sum, { x }) => sum + x / 41, 0)
+  for (const side of [1, -1]) {
+    const raised = [[-Math.PI / 2, 0], [0, 0]] as const // biome-ignore format: a row
+    kick(side > 0 ? raised : [raised[1], raised[0]], 0.5, () => {})
+    expect(side * hem(pass(1))).toBeGreaterThan(0.4)
+  }
+  kick([[0, 0], [0, 0]], 0.5, () => {}) // biome-ignore format: a row
+  expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
 })

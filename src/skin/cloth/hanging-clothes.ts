@@ -1,10 +1,11 @@
 import type { Matrix4, Object3D, SkinnedMesh, Vector3 } from 'three'
-import { clamp } from '../../skeleton/easing'
+import { clamp, smoothstep } from '../../skeleton/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
 import { ClothShape } from './cloth-shape'
 import { STEP } from './cloth-time'
 import { HangingGarment } from './hanging-garment'
+import { KnownPoses } from './known-poses'
 
 const STEPS = Object.freeze({
   /** The farthest that any part of her goes in a step, metres: farther, and it passes through cloth. */
@@ -52,11 +53,17 @@ const LAYING_STEPS = 160
  */
 const OFF = Object.freeze({ body: 0.012, floor: 0.002, floorLayer: 0.006 })
 
+/** So long it takes to come to lie on her as it was laid when it was made, seconds. */
+const LIES_DOWN = 0.5
+
 /** Skirts and coats that swing as she moves, lie over her when she sits, and spread on the floor. */
 export class HangingClothes {
   private readonly garments: readonly HangingGarment[]
   private readonly body: ClothBody
   private readonly shape: ClothShape
+  private readonly poses: KnownPoses
+  /** How far they have come to lie as they do in a pose that is known, 0 to 1. */
+  private lies = 0
   private last = Number.NaN
   /** How long it has lain, seconds, and how far she has gone since it fell asleep. */
   private lain = 0
@@ -82,9 +89,18 @@ export class HangingClothes {
   ) {
     this.body = new ClothBody(spec, meshesOf, bones, fromModel)
     this.shape = new ClothShape(spec, bones, fromModel, ground)
+    this.poses = new KnownPoses(spec, bones, fromModel, ground)
     this.garments = spec.sheets.map((sheet, layer) => {
       const floor = ground + OFF.floor + layer * OFF.floorLayer
-      return new HangingGarment(meshesOf(sheet.garment), sheet, toModel, fromModel, floor, OFF.body)
+      return new HangingGarment(
+        meshesOf(sheet.garment),
+        sheet,
+        toModel,
+        fromModel,
+        floor,
+        OFF.body,
+        this.poses,
+      )
     })
   }
 
@@ -105,15 +121,36 @@ export class HangingClothes {
     this.shape.update(this.toModel, seconds, !this.isAstray || this.laid > 0)
     for (const garment of this.garments) garment.prepare(this.shape)
     const isAnew = way > LEAP || this.garments.some(({ isFresh }) => isFresh)
+    const lies = this.lieDown(isAnew ? Number.POSITIVE_INFINITY : seconds)
+    if (lies === 1) {
+      this.body.go(1)
+      for (const garment of this.garments) garment.lie(1, this.body)
+      this.isAsleep = true
+      this.isAstray = false
+      this.laid = 0
+      return
+    }
     if (isAnew) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
       for (const garment of this.garments) garment.rest(seconds, this.body)
       this.isAsleep = !this.isAstray && !this.garments.some(({ isChanging }) => isChanging)
     } else this.swing(seconds, way)
+    if (lies) {
+      for (const garment of this.garments) garment.lie(lies, this.body)
+      return
+    }
     // Only for a leg that sticks out through it may the frame take so long.
     const isThrough = isAnew && this.garments.some(({ isTorn }) => isTorn)
     this.straighten(isThrough ? Number.POSITIVE_INFINITY : seconds)
+  }
+
+  /** How much of it lies as in a pose that is known, 0 to 1. */
+  private lieDown(seconds: number): number {
+    this.poses.update(this.toModel, this.shape.carried)
+    const { near } = this.poses
+    this.lies = near ? Math.min(1, this.lies + seconds / LIES_DOWN) : 0
+    return near * smoothstep(this.lies)
   }
 
   private swing(seconds: number, way: number): void {

@@ -8,7 +8,7 @@ import {
   Vector3,
   Vector4,
 } from 'three'
-import { smoothstep } from '../../skeleton/easing'
+import { lerp, smoothstep } from '../../skeleton/easing'
 import { deformMesh, hookSurface } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'
@@ -17,7 +17,9 @@ import type { ClothBody } from './cloth-body'
 import type { ClothShape } from './cloth-shape'
 import { ClothSheet, FARTHEST, nearest } from './cloth-sheet'
 import { ClothSwing } from './cloth-swing'
+import { DrapedSheet } from './draped-sheet'
 import { FLATTENS, type SheetUniforms, sheetHook } from './hanging-shader'
+import type { KnownPoses } from './known-poses'
 import { LINING_HOOK } from './lining-shader'
 
 const LAYER = 'cloth-contact'
@@ -63,6 +65,8 @@ export class HangingGarment {
   private cloth: ClothSwing | null = null
   /** The same cloth as it is laid on her anew; once it lies, as it hung before. */
   private other: ClothSwing | null = null
+  /** How it was laid on her as it was made. */
+  private draped: DrapedSheet | null = null
   /** How much of the other still shows, 0 to 1. */
   private fading = 0
   /** Whose skin carries each joint of the held rows. */
@@ -82,6 +86,7 @@ export class HangingGarment {
     private readonly fromModel: Matrix4,
     private readonly floor: number,
     private readonly off: number,
+    private readonly poses: KnownPoses,
   ) {
     this.uniforms = {
       avatarClothSheet: { value: null },
@@ -217,6 +222,23 @@ export class HangingGarment {
     this.draw(this.cloth, seconds, body)
   }
 
+  /**
+   * Shows it as it was laid on her in the poses that she is near, by so much, 0 to 1. With all of it, it goes on from there.
+   * @param body Keeps out of it what hangs between.
+   */
+  lie(share: number, body: ClothBody): void {
+    const { cloth, draped } = this
+    if (!this.isWorn || !cloth || !draped) return
+    const { joints } = cloth.sheet
+    this.wasWorn = true
+    draped.write(joints, cloth.goal, 4 * HELD * cloth.sheet.columns)
+    body.clear(joints, 4 * HELD * cloth.sheet.columns)
+    for (let at = 1; at < joints.length; at += 4) joints[at] = Math.max(joints[at], this.floor)
+    if (share === 1) cloth.takeUp(joints)
+    else for (let i = 0; i < joints.length; i++) joints[i] = lerp(cloth.joints[i], joints[i], share)
+    cloth.sheet.update()
+  }
+
   forEachFold(visit: (at: Vector3) => void): void {
     if (!this.isWorn || !this.cloth) return
     const { joints } = this.cloth.sheet
@@ -271,6 +293,9 @@ export class HangingGarment {
       (_, joint) => holders[nearest(sheet.rest, 4 * joint, vertices, 3)],
     )
     const goal = sheet.rest.slice()
+    const { draped } = this.spec
+    // Laid on another cut it would be torn.
+    if (draped?.columns === sheet.columns) this.draped = new DrapedSheet(sheet, draped.places, this.poses)
     this.other = new ClothSwing(sheet, goal, HELD, this.off, shape)
     return new ClothSwing(sheet, goal, HELD, this.off, shape)
   }
