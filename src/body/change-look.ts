@@ -2,9 +2,11 @@ import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../lo
 import { changeDetail, NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
+import { rulesFor } from '../looks/look-rules'
 import { promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
+import { garmentsOf } from '../looks/worn-garments'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
@@ -37,12 +39,19 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   return tryOn(stylist, plan, job, make)
 }
 
+const OCCASIONS = ['party', 'work', 'evening', 'date', 'sport', 'beach', 'sleep']
+
 /** Changes what she wears, or wore before, a little. */
 export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
-  if (undoesLast(stylist, plan)) {
+  if (!plan.another && meansAnother(stylist, plan)) return restyle(stylist, { ...plan, another: true }, job)
+  if (!plan.another && undoesLast(stylist, plan)) {
     job?.drop()
     return goBack(stylist, { ...plan, prompt: 'change back' })
   }
+  // "A bit prettier, there's a party": all of her is to fit that.
+  const { tags } = promptTags(plan.prompt)
+  if (OCCASIONS.some((tag) => tags.has(tag)) && !namedChange(stylist, plan))
+    return newLook(stylist, { ...plan, kind: 'look' }, job)
   const batch = job ? null : changedLooks(stylist, plan)
   return tryOn(stylist, plan, job, async () => {
     if (!batch?.looks.length) {
@@ -56,6 +65,21 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
     await stylist.host.looks.generate(requestFor(stylist, plan, batch))
     return null
   })
+}
+
+/** "The other one", of a dress that she wears instead of jeans: there is none to go back to. */
+export function meansAnother(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const worn = OTHER_ONE.test(prompt) ? wornBy(stylist) : null
+  const [before] = worn?.earlier ?? []
+  const piece = worn ? lastChanged(worn) : ''
+  return before !== undefined && piece !== '' && !isOn({ ...worn!, current: before }, piece)
+}
+const OTHER_ONE = /\bthe other one(?: please)?[ .!?]*$|^另一[件条双个][。！]?$/i
+
+/** Whether she wears any of the pieces that a text names. */
+function isOn({ catalogue, current }: Worn, text: string): boolean {
+  const ids = wishFor(rulesFor(catalogue.characterId), text).wanted.flatMap((kind) => kind.ids)
+  return garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false
 }
 
 /** Makes such a change, or a new look, unseen. */
@@ -149,7 +173,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   const change = {
     ...said,
     off: said.off === IT ? lastChanged(worn) : said.off,
-    other: [said.other, said.disliked].filter(Boolean).join(' and '),
+    other: [said.other, isOn(worn, said.disliked) && said.disliked].filter(Boolean).join(' and '),
   }
   const first = changeClothes(worn, change)
   const isWorn = said.isAny && first?.notes[0] === WORN_ALREADY

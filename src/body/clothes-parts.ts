@@ -34,7 +34,7 @@ const PARTS = {
     '[那这][个件条双套]?|衣服',
   ],
   no: [
-    'no(?! the\\b)|without|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
+    'no(?! the\\b)|without|minus|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
     '去掉',
   ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],

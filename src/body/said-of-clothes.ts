@@ -132,7 +132,7 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (next) return { on: hasPart({ words: after }, ['piece']) ? next : `${pieces} ${next}`.trim() }
   if (mode === 'on' || (mode === 'other' && colours)) {
     // "The green one with boots" is green, and not the boots.
-    const one = !pieces && has('it') ? ' one' : ''
+    const one = !pieces && has('it') && !WHOLE.test(textOf(before, 'it')) ? ' one' : ''
     if (pieces || has('colour')) return { on: textOf(before, 'piece', 'colour', 'shade') + one }
     return { back: has('before') && has('it', 'better') }
   }
@@ -142,14 +142,16 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good', 'bad') }
 }
 
+const WHOLE = /clothes|outfit|look|衣服/
+
 /** "Take it off" and "without it"; a mere "no, it's nice" wants nothing off. */
 function offWithIt({ words }: Phrase): string {
   if (!words.some(({ part, text }) => part === 'off' || (part === 'no' && text !== 'no'))) return ''
-  return hasPart({ words }, ['all']) || /clothes|outfit|衣服/.test(textOf(words, 'it')) ? ALL_OF_IT : IT
+  return hasPart({ words }, ['all']) || WHOLE.test(textOf(words, 'it')) ? ALL_OF_IT : IT
 }
 
 const LINKS: readonly WordKind[] = ['and', 'with', 'stop']
-const BEGINS: readonly WordKind[] = ['wish', 'change', 'no', 'off']
+const BEGINS: readonly WordKind[] = ['wish', 'change', 'no']
 
 function phrasesOf(words: readonly Word[]): readonly Phrase[] {
   const phrases: { link: WordKind | null; words: Word[] }[] = [{ link: null, words: [] }]
@@ -169,7 +171,10 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
     else if (isNew && !/^(?:isn|doesn)'?t$|^不/.test(word.text)) phrases.push({ link: 'stop', words: [word] })
     else last.words.push(word)
   }
-  return phrases.filter((phrase) => phrase.words.length > 0).reduce(withColour, [])
+  // "Red, no wait, green".
+  const says = ({ words }: Phrase) => words.some(({ part }) => part !== 'no' && part !== 'filler')
+  const whole = phrases.filter(({ words }) => words.length > 0)
+  return (whole.some(says) ? whole.filter(says) : whole).reduce(withColour, [])
 }
 
 /** "Another dress, a white one", "a dress with flowers": the colour is that of what comes before it. */
@@ -179,17 +184,17 @@ function withColour(before: readonly Phrase[], phrase: Phrase): readonly Phrase[
     (phrase.link === 'stop' || phrase.link === 'with') &&
     hasPart(phrase, ['colour', 'shade']) &&
     phrase.words.every(({ part }) => COLOUR_ONLY.includes(part))
-  const isOfLast =
-    last &&
-    hasPart(last, ['piece']) &&
-    !hasPart(last, ['no', 'not', 'off', 'bad', 'keep']) &&
-    (phrase.link === 'with' || !hasPart(last, ['colour', 'shade']))
-  if (!isColour || !isOfLast) return [...before, phrase]
+  if (!isColour || !last || !hasPart(last, ['piece', 'detail']) || hasPart(last, TURNED_DOWN))
+    return [...before, phrase]
+  // "A red dress, no, green": the later one counts.
+  const isOther = phrase.link === 'stop'
+  const words = last.words.filter(({ part }) => !isOther || part !== 'colour')
   return [
     ...before.slice(0, -1),
-    { ...last, words: [...last.words, ...phrase.words.filter(({ part }) => part !== 'it')] },
+    { ...last, words: [...words, ...phrase.words.filter(({ part }) => part !== 'it')] },
   ]
 }
+const TURNED_DOWN: readonly WordKind[] = ['no', 'not', 'off', 'bad', 'keep']
 const COLOUR_ONLY: readonly WordKind[] = ['colour', 'shade', 'article', 'it', 'filler']
 
 const hasPart = ({ words }: Pick<Phrase, 'words'>, parts: readonly WordKind[]) =>
@@ -264,8 +269,8 @@ export const isWeather = (tags: ReadonlySet<string>): boolean =>
 /** The same of a line that is known to ask for clothes: it may be no more than "heels", or say why, or for whom. */
 export function askedOfClothes(text: string): SaidOfClothes | null {
   const words = wordsOf(text)
-  if (!hasPart({ words }, ['aside'])) return saidIn(words)
-  if (!hasPart({ words }, ['piece', 'detail'])) return null
+  if (words.length === 0) return null
+  if (!hasPart({ words }, ['piece', 'detail'])) return hasPart({ words }, ['aside']) ? null : saidIn(words)
   // "It would make my day if you wore heels", but "what would go with those jeans" asks for more.
   const plain = QUESTION.test(words[0]!.text) ? [] : words.filter(({ part }) => PLAIN.includes(part))
   return saidIn(words) ?? saidIn(plain)

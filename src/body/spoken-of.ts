@@ -14,7 +14,7 @@ const NAMED = new RegExp(
   'gi',
 )
 /** "Save it" and "I like it" are about all of her. */
-const CHANGED = '(?<=\\b(?:make|turn|paint|dye|take|lose|remove|swap|change|can|could) )'
+const CHANGED = '(?<=\\b(?:make|turn|paint|dye|take|wipe|lose|remove|swap|change|can|could) )'
 const IN_COLOUR = `(?= in (?:${HUE}|${SHADE}|a(?:nother)?\\b))`
 /** "Put it on!", of what was spoken of, while "put it on again" is about what came off. */
 const PUT = '(?<=\\b(?:put|try|pop) )'
@@ -61,6 +61,7 @@ const ALSO = new RegExp(
 )
 const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "We're off to the opera. Put something on for it." */
+const DYED = /\bdye (?:it|that)\b/i
 const DRESSES =
   /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress (?:up|the part)|change(?=[ .!]*$)|(?:wear|put on) something|put something|show me what you(?:'d| would) wear)\b/i
 const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
@@ -99,6 +100,8 @@ export class SpokenOf {
   named(said: string): string {
     const line = simplified(said)
     const { thing, at, lines, before, colour } = this
+    // Nobody dyes a shirt.
+    if (DYED.test(line)) return line.replace(DYED, 'dye your hair')
     const { worn, piece = worn } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
     const isPlain = promptTags(line).tags.size === 0

@@ -14,7 +14,7 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { changeAhead, newLook, restyle } from './change-look'
+import { changeAhead, meansAnother, newLook, restyle } from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
@@ -127,7 +127,9 @@ export class Stylist {
       case 'pick':
         return pickLook(this, plan)
       case 'back':
-        return goBack(this, plan)
+        return meansAnother(this, plan)
+          ? restyle(this, { ...plan, kind: 'restyle', another: true }, job)
+          : goBack(this, plan)
       case 'pose':
         return strikePose(this, plan, job, via)
       case 'act':

@@ -69,7 +69,8 @@ export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch 
   const details = changeDetails(worn, change.details)
   const [detail] = details.looks
   const { on, off, other, not, recolour } = change
-  if (!on && !off && !other && !not && !recolour) return { ...details, base }
+  if (!on && !off && !other && !not && !recolour)
+    return { notes: [NOT_ON_HER], ...(change.details.length > 0 && details), looks: details.looks, base }
   const clothes = changeGarments({ ...worn, current: { ...current, ...detail?.selection } }, change)
   if (!clothes) return null
   const looks = detail ? clothes.looks.map((look) => titled(look, [look, detail])) : clothes.looks
@@ -127,7 +128,7 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   const [near] = asked.wish.missing
   const none = (reason: string) => ({
     looks: [],
-    notes: near ? [hasNone(rules, calledIn(words, near))] : lacks.length > 0 ? lacks : [reason],
+    notes: near ? [hasNone(rules, calledIn(words, near))] : lacks.length > 0 ? [lacks.join(' ')] : [reason],
   })
   if (asked.kinds.length + asked.off.length + asked.recolour.length === 0) return none(NOT_ON_HER)
   const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))

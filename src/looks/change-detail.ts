@@ -24,6 +24,7 @@ const WORN = {
 export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, WORN_ALREADY, ...Object.values(WORN)]
 const NAILS = /\bnails?\b|指甲/i
 
+const HAIR_SAME = 'My hair is that colour already.'
 const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.'
 /** Then any other colour will do. */
 const OTHER_HAIR = /\b(?:another|other|different\w*|new|change|dye|colou?r)\b|[换染色]/i
@@ -67,7 +68,7 @@ export function changeDetail(
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
   const isMakeup = MAKEUP.test(text)
-  const isWhole = ALL_CLOTHES.test(isMakeup ? text.replace(OF_THAT, '') : text)
+  const isWhole = ALL_CLOTHES.test(isMakeup ? text.replace(MAKEUP, '').replace(OF_THAT, '') : text)
   if (!rules || isWhole || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
   const stays = whatStays(text)
   if (isMakeup) {
@@ -95,8 +96,8 @@ export function changeDetail(
     return { looks: [], notes: [HAIR_STAYS] }
   const composing = { catalogue, rules, request }
   const wanted = wantedHair(composing)
-  const hair = wanted.find(({ id }) => id !== variantIn(current, rules.hair[0]!)) ?? wanted[0]
-  if (!hair) return { looks: [], notes: hairNotes(composing) }
+  const hair = wanted.find(({ id }) => id !== variantIn(current, rules.hair[0]!))
+  if (!hair) return { looks: [], notes: wanted.length > 0 ? [HAIR_SAME] : hairNotes(composing) }
   return wornWith(catalogue, rules, current, `${hair.label} hair`, hairKeys(composing, hair))
 }
 

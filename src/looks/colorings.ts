@@ -5,7 +5,7 @@ import type { Garment, LookRules } from './look-rules'
 import { shareIn } from './occasion-colours'
 import type { PairedColours } from './paired-colours'
 import { pick, type Random } from './seeded'
-import { colourPieces, comesIn } from './worn-garments'
+import { colourPieces } from './worn-garments'
 
 /** The variant worn in each texture slot. */
 export type ChosenVariants = ReadonlyMap<string, CatalogueAsset>
@@ -107,19 +107,25 @@ function colourOptions(
   }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting'>,
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
-  const asMade = garments.filter((garment) =>
-    isAsMade(catalogue, garment, paired?.get(garment.id) ?? fitting.slice(0, 1)),
-  )
-  const untouched = new Set(asMade.flatMap(({ colors }) => colors))
-  for (const slot of new Set(garments.flatMap(({ colors }) => colors))) {
-    if (untouched.has(slot) || (kept.has(slot) && !kept.get(slot))) continue
-    const measured = textureOptions(catalogue, slot).filter(
+  const offered = (slot: string) =>
+    textureOptions(catalogue, slot).filter(
       ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id) || id === kept.get(slot)),
     )
-    const worn = measured.filter(({ id }) => id === kept.get(slot))
-    const { id: garment = '' } = garments.find(({ colors }) => colors[0] === slot) ?? {}
-    const asked = nearestTo(catalogue, measured, paired?.get(garment) ?? [])
-    if (measured.length > 0) options.set(slot, worn.length > 0 ? worn : asked)
+  for (const { id: garment, colors, original = '' } of garments) {
+    const [own] = colors
+    const asked = paired?.get(garment) ?? []
+    const families = asked.length > 0 ? asked : fitting.slice(0, 1)
+    const comesIn = (hex: string, alt = '') => families.some((family) => hasColour({ hex, alt }, family))
+    const variants = (own && offered(own).map(({ id }) => swatch(catalogue, id)!)) || []
+    // Her jeans are blue in no variant, and at the weekend they are to be.
+    if (comesIn(original) && !variants.some(({ hex, alt }) => comesIn(hex, alt))) continue
+    for (const slot of colors) {
+      const measured = offered(slot)
+      const worn = measured.filter(({ id }) => id === kept.get(slot))
+      if (measured.length === 0 || options.has(slot) || (kept.has(slot) && !kept.get(slot))) continue
+      const named = slot === own ? nearestTo(catalogue, measured, asked) : measured
+      options.set(slot, worn.length > 0 ? worn : named)
+    }
   }
   return options
 }
@@ -137,10 +143,6 @@ function nearestTo(
   const least = Math.min(...gaps)
   return variants.filter((_, i) => gaps[i] === least)
 }
-
-/** Whether a garment has these colours only as it was made: her jeans are blue in no variant. */
-const isAsMade = (catalogue: LookCatalogue, garment: Garment, families: readonly string[] = []) =>
-  comesIn(catalogue, garment, families) && !comesIn(catalogue, { ...garment, original: undefined }, families)
 
 /** The own slots of two garments that are cut from one print. */
 function printPairs({ sets = [] }: LookRules, garments: readonly Garment[]): readonly [string, string][] {

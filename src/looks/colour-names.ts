@@ -79,7 +79,7 @@ const NEUTRAL_FAMILIES: readonly string[] = ['white', 'black', 'grey']
 
 /** Lightness between a colour and its light or dark tone, and the least that is seen as one. */
 const TONED = 25
-const SEEN = 8
+const SEEN = 5
 
 /** Whether a colour goes with anything: greys, near-blacks, and muted browns and tans. */
 export function isNeutral(colour: string): boolean {

@@ -101,7 +101,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'coat',
     say: 'a coat',
-    en: '(?:(?:rain|over)?coat|jacket|blazer|trench|parka|anorak)s?',
+    en: '(?:(?:rain|over)?coat|(?:suit )?jacket|blazer|trench|parka|anorak)s?',
     zh: '外套|夹克|大衣|风衣',
     label: /\bcoat|jacket|armou?r\b/i,
   },
@@ -113,11 +113,12 @@ const CALLED: readonly Called[] = [
     zh: '毛衣|卫衣|开衫',
     label: /sweater|sweatshirt|hoodie|jumper/i,
   },
+  { kind: 'blouse', say: 'a blouse', en: 'blouses?', zh: '(?!)', label: /blouse/i, near: ['top'] },
   {
     kind: 'top',
     say: 'a top',
     en: [
-      '(?:t-?shirt|tee|shirt|blouse|tank(?: top)?|crop top)s?',
+      '(?:t-?shirt|tee|shirt|tank(?: top)?|crop top)s?',
       '|(?<!\\bon )tops?(?! (?:of|right|left|corner|bar|window|to (?:toe|bottom))\\b)',
     ].join(''),
     zh: '上衣|衬衫|T恤|背心',
@@ -147,7 +148,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sandals',
     say: 'sandals',
-    en: 'sandals?|flip[- ]?flops|strappy ones',
+    en: 'sandals?|flip[- ]?flops|open[- ]toed? shoes|strappy ones',
     zh: '凉鞋',
     label: /sandal/i,
   },
@@ -195,7 +196,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'tie',
     say: 'a tie',
-    en: '(?:bow ?)?tie(?!-| (?:your|it|up|back|the)\\b)',
+    en: '(?:bow ?)?tie(?!-| (?:your|it|up|back|the|event|do|affair|party|dinner)\\b)',
     zh: '领带|领结',
     label: /\btie$/i,
   },

@@ -36,14 +36,14 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   winter:
     /winter|snow|cold|christmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
-  cozy: /co[sz]y|\blayers\b(?!.*\boff\b)|warm|snug|fireside|cabin|温暖|暖/i,
+  cozy: /co[sz]y|\blayer(?:s| up)\b(?!.*\boff\b)|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   outdoors:
     /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
   party: /party|club|disco|rave\b|new year|\bprom\b|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
@@ -81,7 +81,7 @@ const HAIR = /hair|blonde|brunette|redhead|\bginger\b|头发|发[色型]|金发/
 
 /** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
-  'make[- ]?up|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|rouge|foundation|concealer',
+  'make[- ]?up|natural look|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|rouge|foundation|concealer',
   '|eye ?(?:shadow|liner)|mascara|lashes|smok(?:y|ey)(?: eyes?)?',
 ].join('')
 
@@ -97,7 +97,7 @@ const ANY_HAIRSTYLE = new RegExp(`\\b(?:${HAIRSTYLE}|${HAIR_WORN})\\b|${ZH_HAIRS
 
 /** The first that matches wins. */
 const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
-  blonde: /blond|golden|金/i,
+  blonde: /blond|golden|\blight(?:er)?\b|\bfair(?:er)?\b|金|浅/i,
   pink: /pink|粉/i,
   red: /\bred\b|redhead|copper|ginger|auburn|orange|红|橙/i,
   dark: /black|dark|brunette|黑|深/i,
@@ -147,9 +147,9 @@ const EXACTLY: readonly (readonly [said: string, english: string, chinese: strin
   ['silver', 'silver', '银色?'],
   ['teal', 'teal|turquoise|aqua(?:marine)?', '青色|蓝绿色'],
   ['denim', 'denim(?! (?:pants|trousers))', '牛仔(?!裤)布?'],
-  ['dark blue', 'navy(?: blue)?|midnight blue', '藏青色?|海军蓝'],
-  ['light blue', '(?:sky|baby|powder|ice) blue', '天蓝色?'],
-  ['dark red', 'burgundy|maroon|wine[- ]red|oxblood', '酒红色?'],
+  ['navy', 'navy(?: blue)?|midnight blue', '藏青色?|海军蓝'],
+  ['sky blue', '(?:sky|baby|powder|ice) blue', '天蓝色?'],
+  ['burgundy', 'burgundy|maroon|wine[- ]red|oxblood', '酒红色?'],
   ['dark green', '(?:bottle|forest|hunter) green|emerald', '墨绿色?'],
   ['light brown', 'camel|tan|beige', '驼色|米色'],
   ['dark brown', 'chocolate', '巧克力色'],
