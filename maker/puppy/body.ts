@@ -13,7 +13,6 @@ import { COLLAR, GROWTH } from './forms'
 import { type Furry, furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
 import { mouthPieces } from './mouth'
-import { props } from './props'
 import { STANCE } from './puppet'
 import { bodySheet, earSheets, faceSheet, lidSheets } from './sheets'
 import { SKELETON } from './skeleton'
@@ -31,7 +30,6 @@ export const make: MakePart = async (progress) => {
     ...(await eyePieces()),
     ...mouthPieces(),
     ...(await trimmingPieces(skin)),
-    props(),
   ]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }

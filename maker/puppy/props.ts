@@ -1,6 +1,5 @@
 import { add, cross, mix3, normalize, type Vec3 } from '../forms/vec3'
-import { merged } from '../gltf/merge'
-import type { Look, Piece, Surface } from '../gltf/model'
+import type { Look, Surface } from '../gltf/model'
 import { type Loft, loft } from '../mesh/loft'
 import { smoothNormals } from '../mesh/mesh'
 import { PALETTE } from './coat'
@@ -15,12 +14,11 @@ export const PROPS = {
   pompom: 'pompomShown',
 } as const
 
-/** Whatever she can bring out, as one mesh: what is hidden costs no draw call of its own. */
-export function props(): Piece {
-  return { name: 'props', surfaces: [merged([gift(), ...shades(), hat(), pompom()])] }
-}
+/** Whatever she can bring out. */
+export const props = (): Surface[] => [gift(), ...shades(), hat(), pompom()]
 
-const LOOK: Look = { name: 'prop', roughness: 0.4 }
+/** Of all that is neither fur nor gold, each in colours of its own: each look more is drawn by itself in every frame. */
+export const LOOK: Look = { name: 'trimmings', roughness: 0.48 }
 
 type Colour = (u: number, v: number) => Vec3
 

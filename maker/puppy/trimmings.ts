@@ -12,9 +12,10 @@ import { PALETTE } from './coat'
 import { FACE_SHAPES } from './face-shapes'
 import { COLLAR, NOSE } from './forms'
 import { PLAIN_BODY } from './lips'
+import { LOOK, props } from './props'
 import { BONES, carried, nearestTo, type Skin } from './skin'
 
-/** Nose, pads, collar and medal. */
+/** Nose and medal; and in one piece pads, collar and whatever she can bring out. */
 export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
   const skinPoints = Array.from({ length: vertexCount(skin.mesh) }, (_, i) => pointAt(skin.mesh.positions, i))
   const rowsAt = (points: readonly Vec3[]): Float32Array => {
@@ -25,20 +26,18 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     })
     return rows
   }
-  const solidSurface = (look: Look, mesh: Mesh, weights: SkinWeights): Surface => ({
+  // White, where the look has the colour: with it all are drawn by one program, and a phone has one less to compile.
+  const solidSurface = (look: Look, mesh: Mesh, weights: SkinWeights, colour: Vec3 = [1, 1, 1]): Surface => ({
     look,
     mesh,
     normals: smoothNormals(mesh),
-    // White: with it they are drawn by the same program as the props, and a phone has one less to compile.
-    colours: new Float32Array(mesh.positions.length).fill(1),
+    colours: mesh.positions.map((_, i) => colour[i % 3]),
     weights,
   })
   const { band, skin: under } = collar()
-  const [strap, gold, leather, cushion]: [Look, Look, Look, Look] = [
-    { name: 'strap', colour: PALETTE.collar, roughness: 0.55 },
+  const [gold, leather]: [Look, Look] = [
     { name: 'medal', colour: PALETTE.medal, roughness: 0.3, metalness: 0.35 },
     { name: 'nose', colour: PALETTE.nose, roughness: 0.28 },
-    { name: 'pads', colour: PALETTE.pad, roughness: 0.6 },
   ]
   const button = await nose()
   const noseShapes = new Map(
@@ -52,7 +51,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
   const cushions = pads().map(({ centre, mesh }) => {
     const row = rowsAt([centre])
     const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length])
-    return solidSurface(cushion, mesh, strongestFour(rows, BONES.length))
+    return solidSurface(LOOK, mesh, strongestFour(rows, BONES.length), PALETTE.pad)
   })
   const pendant = (await medal()).map((mesh) => {
     return solidSurface(
@@ -61,10 +60,10 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
       carried(vertexCount(mesh), () => ({ 'medal.x': LOOSE['collar.x'], 'neck.x': LOOSE['neck.x'] })),
     )
   })
+  const strap = solidSurface(LOOK, band.mesh, strapWeights(rowsAt(under)), PALETTE.collar)
   return [
     { name: 'nose', surfaces: [{ ...solidSurface(leather, button, onHead), shapes: noseShapes }] },
-    { name: 'pads', surfaces: [merged(cushions)] },
-    { name: 'collar', surfaces: [solidSurface(strap, band.mesh, strapWeights(rowsAt(under)))] },
+    { name: 'trimmings', surfaces: [merged([...cushions, strap, ...props()])] },
     { name: 'medal', surfaces: [merged(pendant)] },
   ]
 }
