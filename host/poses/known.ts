@@ -26,7 +26,7 @@ const FRAME = new RegExp(
     '(?:be|do|strike|make|take|show me|give me)(?: an?| the)',
   ].join('|')}) `,
 )
-const KIND = /^(?:an?|the) | pose$/g
+const ARTICLE = /^(?:an?|the) /
 /** Which one of a pair does it changes nothing of what is done. */
 export const SIDE =
   /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek|side)s?\b)/g
@@ -34,7 +34,7 @@ export const SIDE =
 /** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */
 const bare = (words: string): string => {
   const line = normalizeRequest(words)
-  return line.replace(FRAME, '').replace(KIND, '').replace(SIDE, '') || line
+  return line.replace(FRAME, '').replace(ARTICLE, '').replace(SIDE, '') || line
 }
 
 /** Those of the library that show a feeling. */

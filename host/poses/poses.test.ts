@@ -22,6 +22,8 @@ it.each([
   ['bow like a butler', 'A bow'],
   ['pose like the thinker statue', 'The Thinker'],
   ['a greek statue', 'Greek statue'],
+  ['do the eagle pose', 'Eagle pose'],
+  ['be an eagle', 'Bird'],
 ])('knows "%s" by name', async (words, name) => {
   expect((await writes(words)).name).toBe(name)
 })
