@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs'
-import { knownBy } from '../poses/known'
+import { namedIn, partIn } from '../poses/known'
 import { forgetOthers } from './kept'
 import { Mind } from './mind'
 import { examplesOf } from './read-examples'
@@ -9,7 +9,8 @@ import { wantsOf } from './wants'
 const mind = await Mind.open()
 for (const hello of ['hello', '你好']) {
   await wantsOf(hello)
-  await knownBy(hello)
+  await namedIn(hello)
+  await partIn(hello)
   for (const file of readdirSync(new URL('examples', import.meta.url))) {
     const examples = examplesOf(file.replace('.txt', ''))
     const options = Object.fromEntries(Object.keys(examples).map((option) => [option, '']))

@@ -6,13 +6,12 @@ import { changesMeant, namesPart, type PoseChange } from './change'
 import { armIn } from './fit-part'
 import { inFull } from './follow-on'
 import { partOf } from './known'
-import { isWhole, laidOver, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
+import { isWhole, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
 import { mirrored } from './on-side'
-import { pointing } from './point-arms'
 import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { isStep, stepped } from './step'
-import { poseIn, type ToldPose } from './told-pose'
+import { poseIn, type ToldPart, type ToldPose, together } from './told-pose'
 import { written } from './written'
 
 const LONGEST = 40 // characters of a name
@@ -58,7 +57,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     return answer(writtenOf(current.name, mirrored(before)))
   }
   const stays = before && staysIn(before, told, prompt)
-  const pose = stays ? laidOver(before, told.name ? signOf(told.part) : onHer(told.part, before)) : told.part
+  const pose = stays ? together(before, told.pieces.map(onHer)) : told.part
   const { reply = 'Like this?' } = pose
   const missed = told.missed.length > 0 ? ` I don’t know how to do “${told.missed.join('” and “')}”.` : ''
   return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
@@ -76,8 +75,10 @@ export interface HowSheIs {
 
 /** Whether a line asks for a pose that is to be written: small steps from where she is would miss that. */
 export async function asksForPose(line: string, { stands, current }: HowSheIs): Promise<boolean> {
-  const told = BY_DEGREES.test(line) ? null : await poseIn(line)
+  const told = await poseIn(line)
   if (!told) return false
+  const isStep = told.pieces.length < (current ? 3 : 2) && BY_DEGREES.test(line)
+  if (!told.name && isStep) return false
   const { name, part, pieces } = told
   if (part.only === 'mirrors') return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
@@ -85,7 +86,7 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   if (current && part.face && !tellsBody(part)) return true
   // Nobody wrote down how she sits.
   if (!stands && !current) return false
-  return name !== null || pieces > 1 || movesArms(part) || movesLegs(part) || shapesHands(part)
+  return name !== null || pieces.length > 1 || movesArms(part) || movesLegs(part) || shapesHands(part)
 }
 
 /** What a line asks of her pose. */
@@ -140,13 +141,12 @@ const signOf = ({ reply, face, head, contacts, sides }: PosePart): PosePart => (
   sides: { left: armIn(sides.left), right: armIn(sides.right) },
 })
 
-/** A part of a pose for the one that she is in. However she is turned there, she stays; told to stand she straightens up. */
-function onHer({ aside: _, ...part }: PosePart, before: PosePart): PosePart {
-  const upright = part.support === 'stand' && {
-    body: { lean: 0, tilt: 0, ...part.body },
-    spine: { bend: 0, side: 0, twist: 0, ...part.spine },
-  }
-  return pointing({ ...part, ...upright }, before)
+/** What is told of the pose that she is in. However she is turned there, she stays; told to stand she straightens up. */
+function onHer({ isNamed, part }: ToldPart): ToldPart {
+  const { aside: _, ...told } = isNamed ? signOf(part) : part
+  if (told.support !== 'stand') return { isNamed, part: told }
+  const body = { lean: 0, tilt: 0, ...told.body }
+  return { isNamed, part: { ...told, body, spine: { bend: 0, side: 0, twist: 0, ...told.spine } } }
 }
 
 const writtenOf = (name: string, told: PosePart): ComposedSpec => ({ ...written(name, told), told })

@@ -31,15 +31,22 @@ const FOLDED: Readonly<Partial<Record<string, Folded>>> = {
   kneel: { flexion: 0, knee: 92 },
 }
 
+/** Where a hand or an elbow rests on her legs. */
+const LAP = /thigh|knee/
+
 /** A lower arm hangs (degrees). */
 const RAISED = 30
 
 /** A part as it goes with what is told of her already: a bent knee with a lifted leg, palms up with arms out to the sides. */
 export function fitted(under: PosePart, part: PosePart): PosePart {
-  if (part.only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, part))
-  if (part.only === 'turns hands') return fitted(under, turning(under, part))
-  const { support = 'stand', body } = under
-  const other = part.support ? undefined : PARTS.get(part.instead?.[support] ?? '')
+  const { support = 'stand', body, contacts = [] } = under
+  const { instead = {}, only } = part
+  const rests = (limb: RegExp) => contacts.some(({ part, on }) => limb.test(part) && LAP.test(on))
+  const resting = (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows)
+  const other = PARTS.get(resting || instead[support] || '')
+  if (other && (resting || part.support)) return fitted(under, other)
+  if (!other && only === 'bends' && under.only !== 'bends') return fitted(under, bending(under, part))
+  if (!other && only === 'turns hands') return fitted(under, turning(under, part))
   const over = other ? inPlace(part, other) : part
   if (over.support || ON_FEET.includes(support)) return over
   const folded = FOLDED[support]
@@ -64,9 +71,14 @@ export function fitted(under: PosePart, part: PosePart): PosePart {
 function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
   const hasArms = SIDES.some((side) => over.sides[side].shoulder)
+  // Arms round one knee leave the other leg where it is.
+  const isLegMeant = (side: (typeof SIDES)[number]) =>
+    !over.contacts?.length || over.contacts.some(({ on }) => on.startsWith(side))
   const [left, right] = SIDES.map((side): WrittenSide => {
-    if (over.sides[side].shoulder) return other.sides[side]
-    return hasArms || Object.keys(over.sides[side]).length > 0 ? legOf(other.sides[side]) : {}
+    const { shoulder } = over.sides[side]
+    const leg = isLegMeant(side) ? legOf(other.sides[side]) : {}
+    if (shoulder) return { ...armIn(other.sides[side]), ...leg }
+    return hasArms || Object.keys(over.sides[side]).length > 0 ? leg : {}
   })
   const told = { ...over, sides: { left, right }, ...(other.spine && { body, spine: other.spine }) }
   if (!hasArms) return told

@@ -15,6 +15,8 @@ interface Word {
 export interface Told<Of> {
   readonly words: string
   readonly of: Of | null
+  /** How many of its words tell what no phrase does. */
+  readonly strangers: number
   /** It goes on with what was said before it, without as much as an "and". */
   readonly goesOn: boolean
 }
@@ -48,7 +50,7 @@ const MARK = /^[,;.:!?]$/
 const JOINT = /^(?:and|while|then|but)$/
 
 /** What it costs to read across a mark or an "and", to begin another part, and to leave out a word. */
-const COST = { mark: 3, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 2 }
+const COST = { mark: 3, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 4 }
 const LONGEST = 14 // words
 
 /** A word without its ending. */
@@ -175,7 +177,10 @@ export class Gists<Of> {
       while (!of && from > 0 && !best[from].of) from = best[from].from
       const run = words.slice(from, to)
       const text = run.map((word) => word.text).join(' ')
-      if (of || run.some(tells)) told.unshift({ words: text, of, goesOn: !run[0].parted })
+      const telling = run.filter(tells)
+      const strangers = telling.filter(({ means }) => !of || !this.words.has(means)).length
+      const goesOn = !run[0].parted
+      if (of || telling.length > 0) told.unshift({ words: text, of, strangers, goesOn })
       to = from
     }
     return told

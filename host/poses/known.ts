@@ -1,20 +1,15 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import { likeliest, Mind } from '../mind/mind'
-import { type Examples, examplesOf, writtenIn } from '../mind/read-examples'
+import { type Choice, likeliest, Mind } from '../mind/mind'
+import { examplesOf, writtenIn } from '../mind/read-examples'
 import { Gists, type Told } from './gists'
-import { type PosePart, readPoses } from './read-poses'
+import { type KnownPose, type PosePart, readPoses } from './read-poses'
 
 /** What words come nearest to: a pose that goes by a name, or how she holds one part of her. */
-export interface Known {
-  readonly name: string
-  readonly part: PosePart
-  readonly kind: 'pose' | 'part'
+export interface Known extends KnownPose {
   /** How likely it is the one that is meant. */
   readonly chance: number
-  /** It is asked for in just these words. */
-  readonly isSaid: boolean
 }
 
 /** How a pose is asked for, whichever it is. "Look up" keeps its verb. */
@@ -42,65 +37,49 @@ const FEELINGS: readonly string[] = ['surprised', 'victory', 'shy', 'scared']
 /** Those that are done with her left side. */
 const LEFT: readonly string[] = ['side-propped', 'tree-pose']
 
-interface Entry {
-  readonly name: string
-  readonly said: readonly string[]
-  readonly part: PosePart
-  readonly kind: Known['kind']
-}
-
-/** An option of one word: a second one would name a kind of the first. */
-const idOf = ({ kind, name }: Pick<Entry, 'kind' | 'name'>): string => `${kind}:${name}`.replaceAll(' ', '-')
-
-const told: readonly Entry[] = [
-  ...readPoses('known-poses.txt').map((pose) => ({ ...pose, kind: 'pose' as const })),
-  ...readPoses('parts.txt').map((part) => ({ ...part, kind: 'part' as const })),
-]
+const NAMED = readPoses('known-poses.txt')
+const PARTS = readPoses('parts.txt')
 const asked = writtenIn('poses')
-const taken = new Set(told.flatMap(({ said }) => said.map(bare)))
-
-const ENTRIES: ReadonlyMap<string, Entry> = new Map(
-  [
-    ...POSE_LIBRARY.map(({ id, spec, description }) => ({
-      name: spec.name ?? id,
-      said: [description, ...(asked[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
-      part: {
-        ...partOf(spec),
-        ...(FEELINGS.includes(id) && { isFeeling: true as const }),
-        ...(LEFT.includes(id) && { named: 'left' as const }),
-      },
-      kind: 'pose' as const,
-    })),
-    ...told,
-  ].map((entry) => [idOf(entry), entry]),
-)
-const CHOICE: { readonly options: Record<string, string>; readonly examples: Examples } = {
-  options: { ...Object.fromEntries([...ENTRIES.keys()].map((id) => [id, ''])), none: '' },
-  examples: {
-    ...Object.fromEntries([...ENTRIES].map(([id, { said }]) => [id, said.map(bare)])),
-    none: examplesOf('no-poses').none,
-  },
-}
-
-const GISTS = new Gists(
-  // Of as many phrases for a part and for a pose the part is meant.
-  [...ENTRIES.values()].reverse().flatMap((entry) => entry.said.map((line) => [bare(line), entry] as const)),
+const taken = new Set([...NAMED, ...PARTS].flatMap(({ said }) => said.map(bare)))
+const LIBRARY = POSE_LIBRARY.map(
+  ({ id, spec, description }): KnownPose => ({
+    name: spec.name ?? id,
+    said: [description, ...(asked[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
+    part: {
+      ...partOf(spec),
+      ...(FEELINGS.includes(id) && { isFeeling: true as const }),
+      ...(LEFT.includes(id) && { named: 'left' as const }),
+    },
+  }),
 )
 
-/** The pose, or the part of one, that words come nearest to. Null for no pose at all. */
-export async function knownBy(words: string): Promise<Known | null> {
-  const mind = await Mind.open()
-  const said = bare(words)
-  const [id, chance] = likeliest(await mind.chances(said, CHOICE))
-  const entry = ENTRIES.get(id)
-  if (!entry) return null
-  const { name, part, kind } = entry
-  return { name, part, kind, chance, isSaid: CHOICE.examples[id].includes(said) }
+const GISTS = new Gists(PARTS.flatMap((part) => part.said.map((line) => [bare(line), part] as const)))
+
+/** What a line tells of her limbs, part by part. */
+export const toldIn = (line: string): readonly Told<KnownPose>[] => GISTS.read(line)
+
+/** Tells which of some poses is meant by words, if any is. */
+function telling(known: readonly KnownPose[]): (words: string) => Promise<Known | null> {
+  const entries = new Map(known.map((pose) => [pose.name.replaceAll(' ', '-'), pose]))
+  const choice: Choice = {
+    options: { ...Object.fromEntries([...entries.keys()].map((id) => [id, ''])), none: '' },
+    examples: {
+      ...Object.fromEntries([...entries].map(([id, { said }]) => [id, said.map(bare)])),
+      none: examplesOf('no-poses').none,
+    },
+  }
+  return async (words) => {
+    const mind = await Mind.open()
+    const [id, chance] = likeliest(await mind.chances(bare(words), choice))
+    const pose = entries.get(id)
+    return pose ? { ...pose, chance } : null
+  }
 }
 
-/** What a line tells, part by part. */
-export const toldIn = (line: string): readonly Told<Pick<Known, 'name' | 'part' | 'kind'>>[] =>
-  GISTS.read(line)
+/** The pose by its name that words come nearest to. Null for none at all. */
+export const namedIn = telling([...LIBRARY, ...NAMED])
+/** The same for how she holds a part of her. */
+export const partIn = telling(PARTS)
 
 /** A written pose as one that others can be laid over. */
 export function partOf({ mode, name, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {

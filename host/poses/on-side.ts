@@ -47,12 +47,14 @@ export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isOfBoth = sides.left.shoulder !== undefined && sides.right.shoulder !== undefined
   const [limb, place] = [LIMB, PLACE].map((said) => said.exec(words)?.[1] as Side | undefined)
-  if (isOfBoth && contacts.length > 0) return touching(part, limb, place, !part.support && !PAIR.test(words))
+  const isEven = JSON.stringify(legOf(sides.left)) === JSON.stringify(legOf(sides.right))
+  if (isOfBoth && isEven && contacts.length > 0)
+    return touching(part, limb, place, !part.support && !PAIR.test(words))
   const side = /\b(?:left|right)\b/.exec(words)?.[0] as Side | undefined
-  const isEven = JSON.stringify(sides.left) === JSON.stringify(sides.right)
+  const isSame = JSON.stringify(sides.left) === JSON.stringify(sides.right)
   const one = side ?? (isOne(words) ? 'right' : undefined)
   // What is written for both goes to the side that is named.
-  if (isEven && one && Object.keys(sides.left).length > 0)
+  if (isSame && one && Object.keys(sides.left).length > 0)
     return { ...part, sides: { left: {}, right: {}, [one]: sides.left } }
   if (/\bboth\b/.test(words) && Object.keys(sides.left).length === 0)
     return { ...part, sides: { left: sides.right, right: sides.right } }

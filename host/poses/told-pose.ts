@@ -2,155 +2,169 @@ import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
 import { SIDES } from './fit-part'
 import { inFull } from './follow-on'
-import { type Known, knownBy, toldIn } from './known'
+import { type Known, namedIn, partIn, toldIn } from './known'
 import { isWhole, laidOver, movesLegs, tellsBody } from './lay-over'
 import { isOne, NOTHING, onSide, withSide } from './on-side'
 import { pointing } from './point-arms'
-import type { PosePart } from './read-poses'
+import type { KnownPose, PosePart } from './read-poses'
 
 /** What a line tells of a pose. */
 export interface ToldPose {
   /** The name that it goes by; none when it is only described. */
   readonly name: string | null
   readonly part: PosePart
-  /** How many things were told of it. */
-  readonly pieces: number
+  /** What was told of it one by one, in the order in which each goes over the others. */
+  readonly pieces: readonly ToldPart[]
   /** What else was said of her that nobody knows how to do. */
   readonly missed: readonly string[]
 }
 
+export interface ToldPart {
+  readonly part: PosePart
+  /** A whole pose by its name. */
+  readonly isNamed: boolean
+}
+
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
-  line: 0.33,
-  piece: 0.3,
-  /** A whole line against its pieces. */
-  whole: 0.9,
+  /** One name among all. */
+  name: 0.6,
+  /** How she holds a part of her. */
+  part: 0.6,
+  /** A name for what is told limb by limb as well. */
+  sure: 0.9,
   /** That it is about something else. */
   other: 0.8,
 })
-/** How much of a line has to mean something, by its letters. */
-const UNDERSTOOD = 0.5
 
 /** Clothes, talk, and ways to go. What people ask her to do in vain, or to do for them, can at least be posed. */
 const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
-/** How a pose is to look, or why, after the words that name it: "bow like a butler", "be shy, as if you were caught". */
-const MANNER = /^(?:like|as if|as though|because|from|without)\b/
-
-const LINKED = /^(?:for|from|like|in|of|at|on|as|to|with|\w+ing)\b/
-
-/** "Your arms crossed on your chest, like a mummy": it tells better how than what was said before it. */
-const LIKENESS = /^like (?:an?|the) /
-
-/** Arms that are this high are up the same way (degrees). */
-const RAISED = 110
 /** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
 const SIGNS = 60
 
 const SIDE = /\b(?:left|right)\b/i
 const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back)s?\b/
 
-interface Piece extends Known {
+/** Something told of her, in its words. */
+interface Piece extends KnownPose {
   readonly words: string
+  readonly isNamed: boolean
 }
 
-/** "With your right hand" told of what was said before it. */
-const ONLY_LIMB = /^(?:(?:and|with|your|the|one|both|left|right|other) )*\w+$/
+/** A line up to its next comma or "and". */
+interface Clause {
+  readonly words: string
+  readonly pieces: readonly Piece[]
+  /** How many of its words tell what no phrase does. */
+  readonly strangers: number
+}
 
-/** Words that mean nothing by themselves. */
-const UNKNOWN = { kind: 'part', name: '', part: { sides: NOTHING }, chance: 0, isSaid: false } as const
+interface Heard extends Omit<Clause, 'strangers'> {
+  readonly name: (Piece & Known) | null
+  readonly isHeard: boolean
+}
 
-/** The pose that a line tells, by its name, part by part, or both. Null when it tells of something else. */
+/** The pose that a line tells, by its name, limb by limb, or both. Null when it tells of something else. */
 export async function poseIn(words: string): Promise<ToldPose | null> {
   const line = inFull(words)
     .replace(/\bone (arm|hand|leg|foot)\b(?=.*\b(?:each|either) side)/, 'both $1s')
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
-  const whole = await knownBy(line)
-  if (whole?.isSaid) return joined([{ ...whole, words: line }])
-  const pieces = await piecesIn(line)
-  const known = pieces.filter(({ chance }) => chance > CHANCE.piece)
-  const isClear = known.length === pieces.length
-  if (!isClear || pieces.some(({ kind }) => kind === 'pose')) {
-    const [want, chance] = likeliest(await wantsOf(line))
-    if (chance > CHANCE.other && NO_POSE.test(want)) return null
+  const whole = await namedIn(line)
+  const clauses = clausesIn(line)
+  const heard = await Promise.all(
+    clauses.map((clause) => heardIn(clause, clause.words === line ? whole : undefined)),
+  )
+  const pieces = heard.flatMap((clause) => clause.pieces)
+  if (heard.every(({ isHeard, name }) => isHeard && !name)) {
+    const isIt = whole && (whole.chance === 1 || (whole.chance > CHANCE.sure && isToldBy(pieces, whole)))
+    return pieces.length > 0 || isIt ? joined(isIt ? [named(whole, line)] : [], pieces) : null
   }
-  if (!isClear && whole && whole.chance > CHANCE.whole) return joined([{ ...whole, words: line }])
-  const isNamed = known.some(({ kind, isSaid }) => kind === 'pose' && isSaid)
-  if (isNamed || (known.length > 0 && lettersOf(known) > UNDERSTOOD * lettersOf(pieces))) {
-    const missed = pieces.filter(
-      (piece) => !known.includes(piece) && LIMBS.test(piece.words) && !ONLY_LIMB.test(piece.words),
-    )
-    return { ...joined(known), missed: missed.map(({ words }) => words.replace(/^(?:and|with|while) /, '')) }
+  const names = heard.flatMap(({ name }) => name ?? [])
+  const isWholeName =
+    whole && whole.chance > CHANCE.name && names.every(({ chance }) => chance <= whole.chance)
+  const [want, chance] = likeliest(await wantsOf(line))
+  if (NO_POSE.test(want) && chance > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
+  if (isWholeName) return joined([named(whole, line)], pieces)
+  const missed = heard.filter(({ isHeard }) => !isHeard)
+  const isKnown =
+    names.length > 0 || missed.every(({ words }) => LIMBS.test(words) || words.length < line.length / 2)
+  if (!isKnown || (pieces.every(({ part }) => !tellsMore(part)) && names.length === 0)) return null
+  return {
+    ...joined(names, pieces),
+    missed: missed.flatMap(({ words }) =>
+      LIMBS.test(words) ? words.replace(/^(?:and|with|while) /, '') : [],
+    ),
   }
-  return whole && whole.chance > CHANCE.line ? joined([{ ...whole, words: line }]) : null
 }
 
-const lettersOf = (pieces: readonly Piece[]): number =>
-  pieces.reduce((sum, { words }) => sum + words.length, 0)
+/** More than that she stands. */
+const tellsMore = ({ support, sides, ...part }: PosePart): boolean =>
+  support !== 'stand' ||
+  Object.keys(part).length > 1 ||
+  SIDES.some((side) => Object.keys(sides[side]).length > 0)
 
-/** What a line says one after the other. The mind hears what no phrase is known for. */
-async function piecesIn(line: string): Promise<readonly Piece[]> {
-  let isNamed = false
-  let isManner = false
-  const told = toldIn(line)
-  const pieces = told
-    .flatMap((one, i) => {
-      const [before, next] = [told[i - 1], told[i + 1]]
-      // "A ballet plié" is a plié.
-      if ([one, next].every((each) => each?.of?.kind === 'pose') && next.goesOn && !LINKED.test(next.words))
-        return []
-      // "Act as if you took a selfie"
-      if (!one.of && next?.goesOn && next.of?.kind === 'pose' && !LIMBS.test(one.words)) return []
-      // "Sit" by itself says less than "sit like Buddha".
-      if (isVague(one) && next && !next.of && next.goesOn) return []
-      return isVague(before) && !one.of && one.goesOn
-        ? { ...one, words: `${before.words} ${one.words}` }
-        : one
+const named = (known: Known, words: string) => ({ ...known, words, isNamed: true })
+
+function clausesIn(line: string): readonly Clause[] {
+  const clauses: Clause[] = []
+  for (const { words, of, strangers, goesOn } of toldIn(line)) {
+    const pieces = of ? [{ ...of, words, isNamed: false }] : []
+    const before = goesOn ? clauses.pop() : undefined
+    clauses.push({
+      words: before ? `${before.words} ${words}` : words,
+      pieces: [...(before?.pieces ?? []), ...pieces],
+      strangers: (before?.strangers ?? 0) + strangers,
     })
-    .filter(({ words, of, goesOn }, i) => {
-      // Of what has its name, or is described already, the rest only tells how, or why.
-      isManner = (isManner && goesOn) || (MANNER.test(words) && (isNamed || i > 1))
-      const adds = !of && goesOn && i > 0 && !LIMBS.test(words)
-      if (isManner || adds || (isNamed && of?.kind !== 'part' && goesOn)) return false
-      isNamed ||= of?.kind === 'pose'
-      return true
-    })
-    .map(async ({ words, of }): Promise<Piece> => {
-      const known = of ? { ...of, chance: 1, isSaid: true } : await knownBy(words)
-      return { ...(known ?? UNKNOWN), words }
-    })
-  return Promise.all(pieces)
+  }
+  return clauses
 }
 
-const isVague = (told?: ReturnType<typeof toldIn>[number]): boolean =>
-  told?.of?.part.support !== undefined && !told.words.includes(' ')
-
-/** Whether it only says again what another one names: "warrior two, the yoga one", "a heart with your arms over your head". */
-function explains({ kind, part, words }: Piece, other: Piece, isLater: boolean): boolean {
-  const { support = 'stand' } = part
-  const isAlike = part.support !== undefined && part.support === other.part.support
-  if (other.kind !== 'pose' || part === other.part || other.part.isFeeling) return false
-  // Of two poses for all of her the first one is meant; but kneeling, to beg is more than to kneel.
-  if (kind === 'pose')
-    return isWhole(part) && isWhole(other.part) && isLater !== (isAlike && support !== 'stand')
-  if (isAlike && movesLegs(other.part) && !SIDE.test(words)) return true
-  const [places, there] = [placesIn(part), placesIn(other.part)]
-  if (places.length > 0) return places.every((place) => there.includes(place))
-  const told = SIDES.filter((side) => part.sides[side].shoulder)
-  const isRaised = ({ sides }: PosePart) => told.every((side) => (sides[side].shoulder?.raise ?? 0) > RAISED)
-  return told.length > 0 && isRaised(part) && isRaised(other.part)
+/** What a clause tells in which no phrase is known for some of the words, or too many: the mind hears it as a whole. */
+async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | null): Promise<Heard> {
+  if (strangers === 0 && pieces.length === 1) return { words, pieces, name: null, isHeard: true }
+  const name = whole ?? (await namedIn(words))
+  const part = await partIn(words)
+  if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
+    return { words, pieces, name: named(name, words), isHeard: true }
+  const isAll = part && part.chance > (strangers > 0 ? CHANCE.part : CHANCE.sure)
+  // Two things without as much as an "and" between them are two only if each is one by itself.
+  const own = await Promise.all(
+    pieces.map(async (piece) => ((await partIn(piece.words))?.name === piece.name ? piece : [])),
+  )
+  const sure = own.flat()
+  if (isAll && sure.every(({ name }) => name === part.name))
+    return { words, pieces: [{ ...part, words, isNamed: false }], name: null, isHeard: true }
+  return { words, pieces: sure, name: null, isHeard: strangers === 0 && sure.length > 0 }
 }
 
-/** About where her hands lie on her. */
-const placesIn = ({ contacts = [] }: PosePart): readonly string[] =>
-  contacts
-    .filter(({ part }) => /_(?:hand|finger)$/.test(part))
-    .map(({ on }) => {
-      const place = on.replace(/^(?:left|right)_/, '')
-      if (/head|chin|cheek|ear$|face|mouth|brow/.test(place)) return 'head'
-      return /shin|foot|toes/.test(place) ? 'foot' : place
-    })
+const told = new Map<string, ReadonlySet<string>>()
+
+/** What people say of her limbs who want a pose. */
+function partsOf({ name, said }: KnownPose): ReadonlySet<string> {
+  const parts =
+    told.get(name) ?? new Set(said.flatMap((words) => toldIn(words).flatMap(({ of }) => of?.name ?? [])))
+  told.set(name, parts)
+  return parts
+}
+
+/** Whether most of what is told of her limbs is what people say who want that pose. */
+function isToldBy(pieces: readonly Piece[], pose: KnownPose): boolean {
+  const own = pieces.filter(({ name }) => partsOf(pose).has(name))
+  return own.length > pieces.length / 2
+}
+
+/** Whether a pose does already what is told beside its name: "a heart with your arms over your head". */
+function isIn(pose: KnownPose, { name, part }: Piece): boolean {
+  const { support } = part
+  if (partsOf(pose).has(name)) return true
+  return (
+    support !== undefined &&
+    !movesLegs(part) &&
+    (pose.part.support ?? 'stand').startsWith(support.split('_')[0])
+  )
+}
 
 /** What both hands do is done by one alone while the other gives a sign: "hands on your hips, and blow me a kiss". */
 function besideSign(part: PosePart, { sides }: PosePart): PosePart {
@@ -165,47 +179,55 @@ function besideSign(part: PosePart, { sides }: PosePart): PosePart {
 }
 
 /** One pose of all that was told, each thing on the side that its words name. */
-function joined(all: readonly Piece[]): ToldPose {
-  const pieces = all.filter((piece, i) => !all.some((other, j) => explains(piece, other, j < i)))
+function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
+  // Of two poses for all of her the first one is meant.
+  const poses = names.filter(
+    ({ part }, i) => !isWhole(part) || !names.slice(0, i).some((one) => isWhole(one.part)),
+  )
+  const others = parts.filter((piece) => !poses.some((pose) => isIn(pose, piece)))
+  const pieces = [...poses, ...others]
   const isSeated = pieces.some(({ part: { support = 'stand' } }) => support !== 'stand')
   let side: string | undefined
   const told = pieces.map((piece) => {
-    const { kind, part } = piece
-    const told = piece.words.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
+    const { isNamed, name, part } = piece
+    const own = isNamed
+      ? others.reduce((words, other) => words.replace(other.words, ''), piece.words)
+      : piece.words
+    const said = own.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
     // "Point up with your left hand and look at it", whichever way that is said.
-    const words = part.looksAt && side && !SIDE.test(told) ? `${told} ${side} hand` : told
+    const words = part.looksAt && side && !SIDE.test(said) ? `${said} ${side} hand` : said
     side = SIDE.exec(words)?.[0] ?? (isOne(words) ? (part.named ?? 'right') : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =
       part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
-    if (isFace) return { kind, name: null, isLikeness: false, part: { face: part.face, sides: NOTHING } }
-    const name = kind === 'pose' ? piece.name : null
-    const isLikeness = name !== null && LIKENESS.test(words)
+    if (isFace) return { isNamed, name: null, part: { face: part.face, sides: NOTHING } }
     const { support, ...rest } = part
     // One foot up on a chair isn't one to stand on.
-    const own = support === 'stand' && isSeated && movesLegs(part) ? rest : part
+    const seated = support === 'stand' && isSeated && movesLegs(part) ? rest : part
     return {
-      kind,
-      name,
-      isLikeness,
-      part: kind === 'part' ? onSide(asFar(own, words), words) : withSide(own, words),
+      isNamed,
+      name: isNamed ? name : null,
+      part: isNamed ? withSide(seated, words) : onSide(asFar(seated, words), words),
     }
   })
   // What is described goes over what is named, in whichever order they are said.
-  const rank = ({ kind, isLikeness, part }: (typeof told)[number]) =>
-    part.only === 'lets go' ? 0 : isLikeness ? 5 : kind === 'pose' ? 1 : part.support ? 2 : part.only ? 4 : 3
-  const [first, ...others] = told.toSorted((a, b) => rank(a) - rank(b))
+  const rank = ({ isNamed, part }: (typeof told)[number]) =>
+    part.only === 'lets go' ? 0 : isNamed ? 1 : part.support ? 2 : part.only ? 4 : 3
+  const [first, ...over] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,
-    part: others.reduce(
-      (under, { kind, part }) =>
-        laidOver(under, kind === 'part' ? pointing(besideSign(part, under), under) : part),
-      first.part,
-    ),
-    pieces: pieces.length,
+    part: together(first.part, over),
+    pieces: [first, ...over],
     missed: [],
   }
 }
+
+/** A pose with more told of it, one after the other. */
+export const together = (pose: PosePart, pieces: readonly ToldPart[]): PosePart =>
+  pieces.reduce(
+    (under, { isNamed, part }) => laidOver(under, isNamed ? part : pointing(besideSign(part, under), under)),
+    pose,
+  )
 
 /** How far a bend, a lean or a turn of her head goes. */
 const HOW_FAR: readonly (readonly [said: RegExp, times: number])[] = [

@@ -1,7 +1,9 @@
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { clamp } from '../../src/skeleton/easing'
 import { armIn, OF_ARM, SIDES } from './fit-part'
+import { headTowards } from './gaze'
 import { laidOver } from './lay-over'
+import { NOTHING } from './on-side'
 import { pointing, wayOf } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
 
@@ -11,7 +13,7 @@ const THIGHS_UP = 80 // degrees
 /** How her knees are bent who sits on a chair (degrees). */
 const ON_CHAIR = { least: 50, most: 110 }
 const HEAD_BACK = -15
-const NECK = { turn: 66, up: -40, down: 10 } // degrees
+const NECK = { turn: 66, up: -40 } // degrees
 const LOOKS_DOWN = 32 // degrees
 const DEG = Math.PI / 180
 /** From a shoulder to its hand, and to her eyes (metres). */
@@ -55,9 +57,10 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
     ...(support !== 'stand' && { support }),
     ...(airborne_cm && { airborne_cm }),
     ...(face && { face }),
-    body,
-    spine,
-    head: gazeOf({ ...pose, body, head }),
+    // What nobody tells of her stays straight: the solver would rather bend her neck than miss a touch.
+    body: { tilt: 0, ...body },
+    spine: { side: 0, twist: 0, ...spine },
+    head: { tilt: 0, turn: 0, ...gazeOf({ ...pose, body, head }) },
     ...sides,
     contacts: contacts.map((touch) =>
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
@@ -119,7 +122,10 @@ function reaching(pose: PosePart, support: string): PosePart {
   const upright = { ...pose, sides: { left: own('left'), right: own('right') } }
   // Where she is told to look she looks as well when she bends.
   const isGazing = pose.looksHere ?? pose.looksAt ?? pose.looksAside
-  return laidOver(upright, { ...bent, head: isGazing ? undefined : { ...bent.head, ...head } })
+  // One leg stretched out to the side stays there.
+  const isEven = JSON.stringify(sides.left.hip) === JSON.stringify(sides.right.hip)
+  const legs = isEven || support === 'stand' ? bent.sides : NOTHING
+  return laidOver(upright, { ...bent, sides: legs, head: isGazing ? undefined : { ...bent.head, ...head } })
 }
 
 /** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
@@ -132,7 +138,7 @@ function laidDown(
   return SIDES.flatMap((side) => {
     const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip = {}, knee = 0, foot } = sides[side]
     const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
-    const armLies = elbow < FOLDED && (raise < FOLDED || Math.abs(dir - 90) < FOLDED)
+    const armLies = elbow < FOLDED && (raise < FOLDED || raise > 180 - FOLDED || Math.abs(dir - 90) < FOLDED)
     const isUnderHead = contacts.some(({ part, on }) => part === `${side}_hand` && on === 'back_of_head')
     const { flexion = 0, abduction = 0 } = hip
     const legLies = lies ? flexion < 2 * FOLDED : abduction < FOLDED / 2 || knee < FOLDED
@@ -151,24 +157,12 @@ const ASIDE = 60
 function gazeOf(pose: PosePart): WrittenPoseSpec['head'] {
   const { head, body, spine, looksAt, looksHere, looksAside } = pose
   if (looksAt) return towardsHand(pose, looksAt)
-  if (!looksHere && looksAside === undefined) return head
+  if (looksHere) return headTowards({ aside: 0, up: 0 }, pose)
+  if (looksAside === undefined) return head
   const turned = (body?.turn ?? 0) + (spine?.twist ?? 0)
-  const isBack = !looksHere && Math.abs(turned) > ASIDE
-  const { turn, nod } = facing(
-    (looksAside ?? 0) - (isBack ? 0 : turned),
-    (body?.lean ?? 0) + (spine?.bend ?? 0),
-  )
-  return looksHere
-    ? { turn, nod }
-    : { ...head, turn, nod: clamp((head?.nod ?? 0) + nod, NECK.up, LOOKS_DOWN) }
-}
-
-/** How her neck turns her face level to her left on a trunk that is bent forwards, as far as it goes (degrees). */
-function facing(aside: number, bent: number): { readonly turn: number; readonly nod: number } {
-  const ahead = Math.cos(aside * DEG)
-  const turn = Math.atan2(Math.sin(aside * DEG), ahead * Math.cos(bent * DEG)) / DEG
-  const nod = -Math.asin(ahead * Math.sin(bent * DEG)) / DEG
-  return { turn: clamp(turn, -NECK.turn, NECK.turn), nod: clamp(nod, NECK.up, NECK.down) }
+  // With her back to the viewer she looks to her own side.
+  const own = Math.abs(turned) > ASIDE ? turned : 0
+  return headTowards({ aside: own + looksAside, up: -(head?.nod ?? 0) }, pose)
 }
 
 /** Her head with its face towards a hand. Of a bent arm that is down and to its side, as the words for it are written. */

@@ -71,6 +71,8 @@ const LIMBS: ReadonlyMap<string, Entry> = new Map([
 /** What of a part does the touching. */
 const TOUCHING: ReadonlyMap<string, Entry> = new Map([
   ['hand', { on: 'hand', t: 0.45, way: [0, 0, -1] }],
+  // With her palm up.
+  ['backOfHand', { on: 'hand', t: 0.3, way: [0, 0, 1] }],
   // The tips: a hand's rod ends there.
   ['finger', { on: 'hand', t: 1, way: [0.35, -1, 0] }],
   ['elbow', { on: 'upperArm', t: 1, way: [-1, 0, 0] }],

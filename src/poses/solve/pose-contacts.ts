@@ -56,6 +56,7 @@ const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
 /** Here a palm lies flat: one that leans digs its fingers in. A chin, cheeks and arms leave it no room to. */
 const LEVEL: readonly string[] = ['thigh', 'shin', 'hand']
 
+const HANDS: readonly string[] = ['hand', 'backOfHand']
 const ARM: readonly string[] = ['upperArm', 'forearm']
 
 const GROUND_PARTS: readonly string[] = ['foot', 'knee', 'shin', 'hand', 'elbow']
@@ -127,7 +128,7 @@ export function findTouches(contacts: readonly PoseContact[], ground: Ground): T
       part: ARM.includes(kind) ? roundly(touching, ground.volumes) : touching,
       spot,
       beside: besideOf(contact, contacts, ground),
-      flat: word === 'hand' && LEVEL.includes(kind),
+      flat: HANDS.includes(word) && LEVEL.includes(kind),
       gap: ground.scale * ((contact.gap ?? 0) + (word === 'hand' ? PALM_GAP : 0)),
       root: commonRoot(touching.segment, spot.segment, ground.volumes),
     }
