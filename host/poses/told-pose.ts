@@ -78,7 +78,10 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   )
   const pieces = heard.flatMap((clause) => clause.pieces)
   if (heard.every(({ isHeard, name }) => isHeard && !name)) {
-    const isIt = whole && (whole.chance === 1 || (whole.chance > CHANCE.sure && isToldBy(pieces, whole)))
+    const isSure = whole && whole.chance > CHANCE.sure && isToldBy(pieces, whole)
+    // "Arms up" is how a letter Y is made, and no letter yet.
+    const isMore = isSure && (pieces.length > 1 || whole.chance > ((await partIn(line))?.chance ?? 0))
+    const isIt = isMore || whole?.chance === 1
     return pieces.length > 0 || isIt ? joined(isIt ? [named(whole, line)] : [], pieces) : null
   }
   const names = heard.flatMap(({ name }) => name ?? [])
@@ -136,7 +139,8 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   const sure = own.flat()
   if (isAll && sure.every(({ name }) => name === part.name))
     return { words, pieces: [{ ...part, words, isNamed: false }], name: null, isHeard: true }
-  return { words, pieces: sure, name: null, isHeard: strangers === 0 && sure.length > 0 }
+  const isHeard = strangers === 0 && sure.length > 0
+  return { words, pieces: isHeard ? sure : [], name: null, isHeard }
 }
 
 const told = new Map<string, ReadonlySet<string>>()
