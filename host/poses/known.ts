@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
@@ -76,8 +77,20 @@ function telling(known: readonly KnownPose[]): (words: string) => Promise<Known 
   }
 }
 
+/** What else people say, by the name of the pose. */
+const WORDINGS: ReadonlyMap<string, readonly string[]> = new Map(
+  [...readFileSync(new URL('wordings.txt', import.meta.url), 'utf8').matchAll(/^([^:\n]+): (.+)$/gm)].map(
+    ([, name, said]) => [name, said.split(' / ')],
+  ),
+)
+
 /** The pose by its name that words come nearest to. Null for none at all. */
-export const namedIn = telling([...LIBRARY, ...NAMED])
+export const namedIn = telling(
+  [...LIBRARY, ...NAMED].map((pose) => ({
+    ...pose,
+    said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
+  })),
+)
 /** The same for how she holds a part of her. */
 export const partIn = telling(PARTS)
 

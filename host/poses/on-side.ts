@@ -84,7 +84,7 @@ export const legOf = ({ hip, knee, ankle, foot }: WrittenSide): WrittenSide =>
   hip ? { hip, knee, ankle, foot } : {}
 
 /** Whether both arms do the same, within a few degrees. */
-function areAlike({ left, right }: PosePart['sides']): boolean {
+export function areAlike({ left, right }: PosePart['sides']): boolean {
   const [a, b] = [left, right].map(({ shoulder = {}, elbow = 0 }) => [
     shoulder.raise ?? 0,
     shoulder.dir ?? 0,

@@ -4,7 +4,7 @@ import { SIDES } from './fit-part'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
 import { isWhole, laidOver, movesLegs, tellsBody } from './lay-over'
-import { isOne, NOTHING, onSide, withSide } from './on-side'
+import { areAlike, isOne, NOTHING, onSide, withSide } from './on-side'
 import { pointing } from './point-arms'
 import type { KnownPose, PosePart } from './read-poses'
 
@@ -131,16 +131,15 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   const part = await partIn(words)
   if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
     return { words, pieces, name: named(name, words), isHeard: true }
-  const isAll = part && part.chance > (strangers > 0 ? CHANCE.part : CHANCE.sure)
   // Two things without as much as an "and" between them are two only if each is one by itself.
   const own = await Promise.all(
     pieces.map(async (piece) => ((await partIn(piece.words))?.name === piece.name ? piece : [])),
   )
   const sure = own.flat()
-  if (isAll && sure.every(({ name }) => name === part.name))
-    return { words, pieces: [{ ...part, words, isNamed: false }], name: null, isHeard: true }
-  const isHeard = strangers === 0 && sure.length > 0
-  return { words, pieces: isHeard ? sure : [], name: null, isHeard }
+  if (strangers === 0 && sure.length > 0) return { words, pieces: sure, name: null, isHeard: true }
+  if (!part || part.chance < CHANCE.part) return { words, pieces: [], name: null, isHeard: false }
+  const others = sure.filter(({ name }) => name !== part.name)
+  return { words, pieces: [...others, { ...part, words, isNamed: false }], name: null, isHeard: true }
 }
 
 const told = new Map<string, ReadonlySet<string>>()
@@ -155,6 +154,8 @@ function partsOf({ name, said }: KnownPose): ReadonlySet<string> {
 
 /** Whether most of what is told of her limbs is what people say who want that pose. */
 function isToldBy(pieces: readonly Piece[], pose: KnownPose): boolean {
+  // One arm is spoken of, and both do it there.
+  if (areAlike(pose.part.sides) && pieces.some(({ words }) => SIDE.test(words))) return false
   const own = pieces.filter(({ name }) => partsOf(pose).has(name))
   return own.length > pieces.length / 2
 }
