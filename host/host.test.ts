@@ -87,14 +87,11 @@ it('names the page the files of her body ahead, but nothing that can wait for th
   const sizes = { extras: { pellitonVariants: [{ size: 512, uri: 'denim-512.ktx2' }] } }
   const images = [
     { uri: 'skin.jpg' },
-    { uri: 'skin.ktx2' },
-    { uri: 'eye.ktx2' },
+    { uri: 'coat.ktx2', extras: { avatarPlain: 'coat.webp' } },
     { uri: 'data:image/png;base64,' },
     sizes,
   ]
-  const compressed = (source: number) => ({ KHR_texture_basisu: { source } })
-  const textures = [{ source: 0, extensions: compressed(1) }, { extensions: compressed(2) }]
-  await writeFile(model, JSON.stringify({ buffers, images, textures }))
+  await writeFile(model, JSON.stringify({ buffers, images }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
@@ -105,7 +102,7 @@ it('names the page the files of her body ahead, but nothing that can wait for th
     '/character/her/model.gltf',
     '/character/her/her%20body.bin',
     '/character/her/skin.jpg',
-    '/character/her/eye.ktx2',
+    '/character/her/coat.webp',
   ])
   expect(await ahead('nobody')).toBeFalsy()
 })

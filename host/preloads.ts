@@ -24,11 +24,9 @@ export async function preloads(document: string, characters: string, { slug }: P
       '/default-appearance.json',
       ...files.map((file) => `/character/${slug}/${file}`),
     ]
-    // Those in several sizes can wait for her body: the page asks for them then. Of those that lie there plain as well as
-    // compressed, the plain one comes first.
-    const later = compressedTwins(content)
-    const pictures = urisOf(
-      (content.images ?? []).filter(({ extras }, at) => !extras?.pellitonVariants && !later.has(at)),
+    // Those in several sizes can wait for her body: the page asks for them then.
+    const pictures = (content.images ?? []).flatMap(({ uri, extras }) =>
+      extras?.pellitonVariants ? [] : { uri: (extras?.avatarPlain as string | undefined) ?? uri },
     )
     return [
       '</host/bridge.js>; rel=preload; as=script',
@@ -36,20 +34,12 @@ export async function preloads(document: string, characters: string, { slug }: P
         (file) => `<${file}>; rel=modulepreload`,
       ),
       ...data.map(link),
-      ...pictures.map((file) => `${link(`/character/${slug}/${file}`)}; fetchpriority=low`),
+      ...urisOf(pictures).map((file) => `${link(`/character/${slug}/${file}`)}; fetchpriority=low`),
     ].join(', ')
   } catch {
     return '' // The page tells what is wrong with her.
   }
 }
-
-/** The numbers of compressed pictures that have a plain one to stand in for them. */
-const compressedTwins = ({ textures = [] }: GLTF.IGLTF): Set<unknown> =>
-  new Set(
-    textures
-      .filter(({ source }) => source !== undefined)
-      .map(({ extensions }) => (extensions?.KHR_texture_basisu as { source?: number } | undefined)?.source),
-  )
 
 const link = (address: string): string => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`
 

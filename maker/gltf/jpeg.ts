@@ -1,15 +1,11 @@
 import sharp from 'sharp'
 import type { Picture } from './png'
 
-/**
- * Of a hundred. Below it the shadows of folds break into squares; above it a file grows fast, and nobody sees why.
- * What is as restless as fur needs less.
- */
+/** Of a hundred. Below it the shadows of folds break into squares; above it a file grows fast, and nobody sees why. */
 const QUALITY = 90
 
 /** An opaque picture in the fewest bytes that every browser reads by itself: a sixth of a PNG's where it is soft. */
-export async function jpeg({ width, height, pixels }: Picture, quality = QUALITY): Promise<Uint8Array> {
+export async function jpeg({ width, height, pixels }: Picture): Promise<Uint8Array> {
   const picture = sharp(pixels, { raw: { width, height, channels: 4 } }).removeAlpha()
-  const chromaSubsampling = quality < QUALITY ? '4:2:0' : '4:4:4'
-  return picture.jpeg({ quality, chromaSubsampling, mozjpeg: true }).toBuffer()
+  return picture.jpeg({ quality: QUALITY, chromaSubsampling: '4:4:4', mozjpeg: true }).toBuffer()
 }

@@ -26,7 +26,7 @@ export interface TextureFile {
   readonly type: 'image/png' | 'image/jpeg' | 'image/ktx2'
   /** None when another part of the recipe makes the file. */
   readonly bytes?: Uint8Array
-  /** The same picture for whoever can't read a compressed one, or can't wait for it. */
+  /** The same picture as browsers read it by themselves: she comes in it, and the compressed one takes its place. */
   readonly plain?: MadeFile
   /** The same picture in several sizes, of which the page loads the one that fits. */
   readonly variants?: readonly TextureSize[]
@@ -162,19 +162,11 @@ export async function modelFiles(model: Model): Promise<MadeFile[]> {
   textures.forEach((texture, i) => {
     json.images![i].uri ??= texture.getURI()
   })
-  writer.standIns.forEach(({ path }, compressed) => {
-    const image = textures.findIndex((texture) => texture.getURI() === compressed)
-    const source = json.images!.push({ uri: path, mimeType: 'image/jpeg' }) - 1
-    for (const texture of json.textures!)
-      if ((texture.extensions?.KHR_texture_basisu as { source?: number } | undefined)?.source === image)
-        texture.source = source
-  })
   json.asset.generator = 'character maker'
   const files = [
     { path: MODEL, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
-    ...writer.sizes,
-    ...writer.standIns.values(),
+    ...writer.further,
   ]
   const elsewhere = textures.filter((texture) => !texture.getImage()).map((texture) => texture.getURI())
   await checkModel(MODEL, files, elsewhere)
@@ -188,10 +180,8 @@ class Writer {
   readonly #document: Document
   readonly #materials = new Map<Look, Material>()
   readonly #pictures = new Map<string, Texture>()
-  /** The files of pictures that come in several sizes. */
-  readonly sizes: MadeFile[] = []
-  /** Plain pictures, by the path of the compressed one. */
-  readonly standIns = new Map<string, MadeFile>()
+  /** The files of pictures that the document itself doesn't ask for. */
+  readonly further: MadeFile[] = []
 
   constructor(document: Document) {
     this.#document = document
@@ -301,16 +291,16 @@ class Writer {
   picture({ path, type, bytes, plain, variants }: TextureFile): Texture {
     const known = this.#pictures.get(path)
     if (known) return known
-    if (type === 'image/ktx2') {
-      const compressed = this.#document.createExtension(KHRTextureBasisu)
-      if (!plain) compressed.setRequired(true)
-    }
+    if (type === 'image/ktx2') this.#document.createExtension(KHRTextureBasisu).setRequired(true)
     const texture = this.#document.createTexture(path).setURI(path).setMimeType(type)
     if (bytes) texture.setImage(bytes)
-    if (plain) this.standIns.set(path, plain)
+    if (plain) {
+      texture.setExtras({ avatarPlain: plain.path })
+      this.further.push(plain)
+    }
     if (variants) {
       texture.setExtras({ pellitonVariants: variants.map(({ bytes, ...size }) => size) })
-      for (const { uri, bytes } of variants) if (bytes) this.sizes.push({ path: uri, bytes })
+      for (const { uri, bytes } of variants) if (bytes) this.further.push({ path: uri, bytes })
     }
     this.#pictures.set(path, texture)
     return texture

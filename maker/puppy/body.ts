@@ -1,10 +1,11 @@
 import { dot, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
-import { jpeg } from '../gltf/jpeg'
 import { ktx2 } from '../gltf/ktx2'
 import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
+import { webp } from '../gltf/webp'
 import { excerpt, trianglesWhere } from '../mesh/mesh'
+import { halved } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
 import { BODY_SHAPES, withBody } from './body-shapes'
 import { eyePieces } from './eyes'
@@ -45,9 +46,6 @@ function manifest(): MadeFile {
   return { path: 'manifest.json', bytes: new TextEncoder().encode(`${text}\n`) }
 }
 
-/** Of a hundred, for the picture that she comes in. */
-const FUR_QUALITY = 70
-
 /** The skin in two meshes, parted under the collar, since only the head's is moved by the face; and the fur on both. */
 async function furryPieces(skin: Skin): Promise<Piece[]> {
   const aboveCollar = (vertex: number) =>
@@ -58,7 +56,8 @@ async function furryPieces(skin: Skin): Promise<Piece[]> {
   const [head, body] = [part(isHead), part((a, b, c) => !isHead(a, b, c))]
   const sheets = [bodySheet(skin, body), ...earSheets(), faceSheet(skin, head), ...lidSheets()]
   const { furry, picture } = paintCoat(sheets)
-  const plain = { path: 'coat.jpg', bytes: await jpeg(picture, FUR_QUALITY) }
+  // Half as large: all of it has to be handed to the graphics card before she is seen.
+  const plain = { path: 'coat.webp', bytes: await webp(halved(picture)) }
   const coat = { path: 'coat.ktx2', type: 'image/ktx2' as const, bytes: await ktx2(picture), plain }
   const under: Look = {
     name: 'skin',

@@ -6,25 +6,22 @@ import { draw } from './draw'
 
 type Pause = () => Promise<void>
 
-/** Sets the graphics card to compiling what shows of her, while the rest of her is built. */
+/**
+ * Sets the graphics card to compiling what shows of her, while the rest of her is built. Nothing asks for a program
+ * meanwhile: some browsers would hold the page up until it is ready.
+ */
 export function startCompiling(avatar: Avatar3D): void {
-  void orWarn(async () => {
-    await compileShown(avatar)
-    await readInputs(avatar, turn)
-  })
+  void orWarn(() => compileShown(avatar))
 }
 
 /** Asked for the first time, a program's inputs take as long as the program itself. */
-async function readInputs(avatar: Avatar3D, pause: () => Promise<unknown>): Promise<void> {
+async function readInputs(avatar: Avatar3D, pause: Pause): Promise<void> {
   for (const program of avatar.renderer.info.programs ?? []) {
     await pause()
     if (avatar.disposed) return
     program.getUniforms()
   }
 }
-
-/** Lets whatever waits for the page's thread go first. */
-const turn = (): Promise<unknown> => new Promise((done) => setTimeout(done))
 
 /**
  * Compiles what her first frame is drawn with, and hands her textures to the graphics card, one at a time: all at
@@ -41,6 +38,7 @@ export async function warmUp(avatar: Avatar3D, pause: Pause): Promise<void> {
       renderer.initTexture(texture)
     }
     await compiled
+    await readInputs(avatar, pause)
   })
 }
 
@@ -127,7 +125,7 @@ const compileMesh = (avatar: Avatar3D, mesh: Object3D): Promise<unknown> =>
     if (scene === avatar.scene) await avatar.renderer.compileAsync(mesh, camera, scene)
   })
 
-async function orWarn(act: () => Promise<void>): Promise<void> {
+async function orWarn(act: () => Promise<unknown>): Promise<void> {
   try {
     await act()
   } catch (error) {

@@ -31,12 +31,7 @@ const point = new Vector3()
 export function normalise(avatar: Avatar3D): void {
   const { root } = avatar
   root.updateMatrixWorld(true)
-  const box = new Box3().setFromArray(
-    measured(avatar.model!, 'bounds', () => {
-      const { min, max } = modelBounds(avatar)
-      return min.x <= max.x ? [...min.toArray(), ...max.toArray()] : []
-    }),
-  )
+  const box = measuredBox(avatar.model!, 'bounds', () => modelBounds(avatar))
   if (box.isEmpty()) return
   const centre = box.getCenter(new Vector3())
   const shift = new Vector3(-centre.x, -box.min.y, -centre.z)
@@ -48,18 +43,29 @@ export function normalise(avatar: Avatar3D): void {
 
 function placeHead(avatar: Avatar3D, size: Vector3): void {
   const { head } = avatar.bones
-  const measured = head && size.y < UPRIGHT * size.x ? headBox(avatar.model!, head) : null
-  if (measured && !measured.isEmpty()) {
-    const { x, y } = measured.getSize(point)
-    avatar.headRadius = Math.max(x, y) / 2
-    avatar.headCenter = measured.getCenter(new Vector3())
-    return
+  if (head && size.y < UPRIGHT * size.x) {
+    const box = measuredBox(avatar.model!, 'head', () => headBox(avatar.model!, head))
+    if (!box.isEmpty()) {
+      const { x, y } = box.getSize(point)
+      avatar.headRadius = Math.max(x, y) / 2
+      avatar.headCenter = box.getCenter(new Vector3())
+      return
+    }
   }
   avatar.headRadius = HEAD_RADIUS * Math.max(1e-4, size.y)
   avatar.headCenter = head
     ? head.getWorldPosition(new Vector3()).addScaledVector(UP, HEAD.aboveBone * avatar.headRadius)
     : new Vector3(0, avatar.bounds.max.y - HEAD.belowTop * avatar.headRadius, 0)
 }
+
+/** A box that takes a look at every vertex. */
+const measuredBox = (model: Object3D, name: string, measure: () => Box3): Box3 =>
+  new Box3().setFromArray(
+    measured(model, name, () => {
+      const { min, max } = measure()
+      return min.x <= max.x ? [...min.toArray(), ...max.toArray()] : []
+    }),
+  )
 
 /** The box of what moves with the head bone itself: no ears, which have bones of their own. */
 function headBox(model: Object3D, head: Object3D): Box3 {

@@ -10,11 +10,7 @@ import { prepareKTX2 } from './texture-decoder'
 
 /** What of a model's document is read here. */
 interface ModelDocument {
-  readonly images?: readonly { readonly uri?: string }[]
-  readonly textures?: readonly {
-    readonly source?: number
-    readonly extensions?: { readonly KHR_texture_basisu?: { readonly source: number } }
-  }[]
+  readonly images?: readonly { readonly uri?: string; readonly extras?: { readonly avatarPlain?: string } }[]
 }
 
 interface ModelPicture {
@@ -29,8 +25,8 @@ interface ModelPicture {
 /**
  * Loads the compressed pictures of a model that has each in one size only. The model's loader is given textures without
  * pixels at once: it would wait for them, and nothing of her be built while her coat is on the line and decoded. Where the
- * model names a plain picture for programs that can't read the compressed one, she comes in that: it is half the bytes,
- * and waits for no decoder.
+ * model names a plain picture beside a compressed one, she comes in that: it has a third of the bytes, and waits for no
+ * decoder.
  */
 export class ModelTextures extends Loader<CompressedTexture> {
   private readonly pictures: ModelPicture[] = []
@@ -43,13 +39,9 @@ export class ModelTextures extends Loader<CompressedTexture> {
 
   /** For the model's loader, before it loads anything. */
   plugin({ json, options }: GLTFParser): GLTFLoaderPlugin {
-    const { images = [], textures = [] } = json as ModelDocument
-    const addressOf = (source: number) => LoaderUtils.resolveURL(images[source].uri ?? '', options.path)
-    for (const { source, extensions } of textures) {
-      const compressed = extensions?.KHR_texture_basisu?.source
-      if (source !== undefined && compressed !== undefined)
-        this.plain.set(addressOf(compressed), addressOf(source))
-    }
+    const addressOf = (uri: string) => LoaderUtils.resolveURL(uri, options.path)
+    for (const { uri, extras } of (json as ModelDocument).images ?? [])
+      if (uri && extras?.avatarPlain) this.plain.set(addressOf(uri), addressOf(extras.avatarPlain))
     return { name: 'MODEL_TEXTURES' }
   }
 
