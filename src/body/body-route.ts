@@ -159,6 +159,11 @@ export class BodyRoute {
     this.reader.overhear(line)
   }
 
+  /** A line with what was spoken of before in the place of "them" or "it". */
+  named(line: string): string {
+    return this.reader.named(line)
+  }
+
   /** Whether a line of a call is more than talk. */
   isMeantForHer(text: string): boolean {
     return this.reader.isMeantForHer(text)

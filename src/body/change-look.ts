@@ -3,7 +3,7 @@ import { changeDetail, NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detai
 import { isOfColour } from '../looks/directions'
 import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
 import { rulesFor } from '../looks/look-rules'
-import { promptTags } from '../looks/prompt-tags'
+import { coloursIn, promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import { garmentsOf } from '../looks/worn-garments'
@@ -24,7 +24,8 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   // "Something else", after a wish that came to nothing, is still that wish.
-  if (plan.another && stylist.missed) return restyle(stylist, stylist.missed.plan, job)
+  if (plan.another && stylist.missed && !changedOnePiece(stylist))
+    return restyle(stylist, stylist.missed.plan, job)
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
   const { looks } = stylist.host
@@ -39,6 +40,8 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   return tryOn(stylist, plan, job, make)
 }
 
+/** "Less sexy" is for no date. */
+const LESS = /\b(?:less|too|not so)\b|[太别]/i
 const OCCASIONS = ['party', 'work', 'evening', 'date', 'sport', 'beach', 'sleep']
 
 /** Changes what she wears, or wore before, a little. */
@@ -49,7 +52,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
     return goBack(stylist, { ...plan, prompt: 'change back' })
   }
   // "A bit prettier, there's a party": all of her is to fit that.
-  const { tags } = promptTags(plan.prompt)
+  const { tags } = promptTags(LESS.test(plan.prompt ?? '') ? '' : plan.prompt)
   if (OCCASIONS.some((tag) => tags.has(tag)) && !namedChange(stylist, plan))
     return newLook(stylist, { ...plan, kind: 'look' }, job)
   const batch = job ? null : changedLooks(stylist, plan)
@@ -159,10 +162,10 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   const isFor = () => !isWeather(promptTags(besideClothes(prompt)).tags)
   const isOfThat = said && (/\bone$/.test(said.on) || said.not || said.recolour)
   const isWhole = said && (said.isColour ? !isOfThat : said.on && isFor())
-  if (!said || said.back || (kind === 'look' && isWhole)) return null
+  if (!said || said.back || (isWhole && (kind === 'look' || WHOLE.test(prompt)))) return null
   if (said.off === IT && meansEarrings(worn, prompt))
     return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
-  const degree = DEGREE.exec(said.on)
+  const degree = coloursIn(said.on).length === 0 && DEGREE.exec(said.on)
   // "Lighter jeans", of those that she wears.
   if (degree && !said.isColour)
     return byDegrees(worn, {

@@ -40,6 +40,10 @@ describe('after she has put on a red dress', () => {
   it.each([
     // A colour is that of the dress.
     ['the blue one', DRESS.replace('red', 'navy')],
+    ['the other one', DRESS.replace('red', 'green')],
+    ['something else', DRESS.replace('red', 'green')],
+    ['more long', DRESS],
+    ['light pink', DRESS],
     ['in white', DRESS.replace('red', 'ivory')],
     ['navy', DRESS.replace('red', 'navy')],
     ['she says green', DRESS.replace('red', 'green')],

@@ -81,7 +81,7 @@ const PROPOSED = new RegExp(
   'i',
 )
 const NEW_GARMENT = phrases(`(?:new|different|another|other|fresh) (?:[\\w'-]+ ){0,2}${GARMENT}`)
-const THEMED = phrases(`${THEME} themed?`)
+const THEMED = phrases(`${THEME} (?:themed?|things|gear|wear)`)
 const ZH_RECOLOUR = new RegExp(`[换变改穿](?:成|上|一?[身套件条双个])?${ZH_COLOUR}[色的]`)
 
 /** Where she may go, or what the weather may be: no styles by themselves. */

@@ -201,7 +201,7 @@ const BARER = 'show (?:some|more|a bit of) skin'
 
 /** A change by degrees. */
 export const RELATIVE = phrases(
-  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er|${MODEST}|${BARER}`,
+  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more|not (?:so|that|as)) \\w+|\\w+er|${MODEST}|${BARER}`,
   `${A_BIT}|再|更|太[浅淡亮深暗]|${ZH_MODEST}`,
 )
 
@@ -235,7 +235,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'brighter',
     phrases(
-      `brighter|(?:less |${TOO})(?:dark|gloomy)|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
+      `brighter|(?:less |not (?:so|that|as) |${TOO})(?:dark|gloomy)|more colou?r(?:ful|s)?|lighter colou?rs?|more vivid|livelier|(?:make it |^)(?:(?:a bit|a little|much) )*lighter${ENDS}`,
       `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮|太[深暗]`,
     ),
   ],

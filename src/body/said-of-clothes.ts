@@ -2,6 +2,7 @@ import { MAKEUP } from '../looks/change-detail'
 import { asNouns, FOOTWEAR, garmentWishes } from '../looks/garment-wishes'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
+import { joined } from './unfinished'
 
 /** Said of no piece by name: what she has just put on, and all that she wears. */
 export const IT = 'it'
@@ -111,6 +112,9 @@ function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
     return shareOf(phrase, mode)
   })
   return shares.map((share, i) => {
+    // "There's wine on your top, change it".
+    const spoken = textOf(phrases[i - 1]?.words ?? [], 'piece')
+    if (spoken && hasPart(phrases[i]!, ['change']) && hasPart(phrases[i]!, ['it'])) return { other: spoken }
     // "Those trousers are boring, tartan please" is about the same trousers.
     const { disliked } = shares[i - 1] ?? {}
     const isColour = share.on && !hasPart(phrases[i]!, ['piece'])
@@ -253,7 +257,7 @@ function exchanged({ words }: Phrase): { readonly before: readonly Word[]; reado
 
 /** A word on her jewellery, hair or makeup as the wardrobe understands it. */
 function detailIn({ words }: Phrase, mode: Mode): string {
-  if (hasPart({ words }, ['aside'])) return words.map(({ text }) => text).join(' ')
+  if (hasPart({ words }, ['aside'])) return words.map(({ text }) => text).reduce(joined)
   const said = textOf(words, 'degree', 'colour', 'shade', 'detail')
   // "Too much lipstick" is no wish for none.
   if (mode === 'disliked' && hasPart({ words }, ['too']) && MAKEUP.test(said)) return `less ${said}`

@@ -55,6 +55,11 @@ export class SentenceReader {
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()
   }
 
+  /** A line with what it means in the place of "them" or "it". */
+  named(line: string): string {
+    return this.spokenOf.named(line)
+  }
+
   /** A wish for other clothes has been met, or has come to nothing. */
   dressed(ok: boolean): void {
     this.spokenOf.refused = !ok

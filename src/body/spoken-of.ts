@@ -56,6 +56,7 @@ const ALSO = new RegExp(
   [
     `${OPENS}(?<worn>(?:the|your) (?:trousers|pants|jeans|top|shirt|shoes))[ .?!]*$`,
     `${OPENS}(?:(?:the|your|an?|some) )?(?<piece>${PIECE}) (?:too|as well|to match)[ .?!]*$`,
+    `${OPENS}match (?:the|your) (?<match>${PIECE})[ .?!]*$`,
   ].join('|'),
   'i',
 )
@@ -102,7 +103,7 @@ export class SpokenOf {
     const { thing, at, lines, before, colour } = this
     // Nobody dyes a shirt.
     if (DYED.test(line)) return line.replace(DYED, 'dye your hair')
-    const { worn, piece = worn } = ALSO.exec(line)?.groups ?? {}
+    const { worn, match, piece = worn ?? match } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
     const isPlain = promptTags(line).tags.size === 0
     const [occasion] = isPlain ? promptTags(before).tags : []

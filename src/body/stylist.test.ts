@@ -263,6 +263,43 @@ describe('looks', () => {
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })
 
+  it.each([
+    [
+      'black boots, a bow tie and gloves',
+      /no bow tie .* no gloves .*Here you go: Black/,
+      /teal .*, black chain boots/,
+    ],
+    [
+      'the guests are here, pop a velvet jacket on',
+      /no velvet jacket .* closest: /,
+      /teal .*, tan chain-trim coat/,
+    ],
+    [
+      'your jeans look dull, plaid ones please',
+      /^Here you go: /,
+      /^Wearing teal .*, rust tartan chain-belt jeans/,
+    ],
+    [
+      'a green dress, no wait, black',
+      /^Here you go: Black v-neck dress/,
+      /black v-neck dress, white sneakers/,
+    ],
+    ['something medieval', /^Sarah has nothing medieval to wear\.$/, /^Wearing teal .* white sneakers/],
+    ['something cosier than that old jumper', /^Sarah has no jumper/, /^Wearing teal .* white sneakers/],
+    ['the boiler is broken, dress warmly', /^Here you go: /, /jeans, .*coat, .*boots/],
+    [
+      'time for bed, get changed',
+      /^Nothing in Sarah's wardrobe is really made for that/,
+      /top, .* white sneakers/,
+    ],
+    ['穿條牛仔褲配黑靴子', /^换好了：Black chain boots/, /^Wearing teal .*, black chain boots/],
+  ])('wears what is named, names what she lacks, and leaves the rest: %s', async (prompt, answer, worn) => {
+    const result = her.stylist.run({ kind: 'look', prompt, lang: langOf(prompt) })
+    await vi.runAllTimersAsync()
+    expect((await result)?.text).toMatch(answer)
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+  })
+
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()

@@ -22,7 +22,7 @@ const ANY = phrases(
   '[衣装穿换]|打扮|造型',
 )
 /** "Something traditional", and no more than that. */
-const SOMETHING = /\bsomething ([a-z-]+)(?: please| now| then| today)?[ .!?]*$/i
+const SOMETHING = /\bsomething ([a-z-]+)(?: on)?(?: please| now| then| today)?[ .!?]*$/i
 const ANY_STYLE = phrases(
   'else|new|different|nice|nicer|pretty|prettier|lovely|beautiful|good|better|fun|special|cool|fresh|fancy|fancier|fashionable|stylish|trendy|flattering|suitable|appropriate|you|yours|random|on|that|this|simple|plain',
   '',

@@ -53,7 +53,7 @@ export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|${ZH_MADE_UP}`, 'i')
 const SOFT = /\b(?:light|natural|soft|subtle|(?:tiny|little) bit of|(?:touch|hint) of)\b|[淡素]/i
 /** By a degree. */
 const LESS =
-  /\b(?:less|lighter|softer|(?:more|a (?:bit|little)) (?:subtle|natural)|too (?:much|strong|heavy|bold))\b|[淡少]一?点/i
+  /\b(?:less|lighter|softer|(?:more|a (?:bit|little)) (?:subtle|natural)|too (?:much|strong|heavy|bold))\b|[淡少]一?点|太[浓重红深]/i
 const MORE = /\b(?:more|bolder|stronger|heavier|darker)\b|[浓重]一?点/i
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 

@@ -41,16 +41,17 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
   outdoors:
     /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
-  party: /party|club|disco|rave\b|new year|\bprom\b|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
+  party:
+    /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
-  work: /work|\bjob\b|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|典礼|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+  work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\bmatch\b(?! (?:your|the|my|that|it)\b)|something old|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\bmatch\b(?! (?:your|the|my|that|it)\b)|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|酷|街头/i,
+  edgy: /edgy|\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|spooky|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   sleep: /\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|睡/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
@@ -169,7 +170,7 @@ const EXACTLY: readonly (readonly [said: string, english: string, chinese: strin
 ]
 /** "Dark green" is a green, and "light colours" are no light. */
 const TONED =
-  /\b(?:light|pale|soft|dark|deep) (?:blue|red|pink|green|brown|gr[ea]y|purple|orange)\b|[浅淡深暗][蓝红粉绿棕灰紫橙]/gi
+  /\b(?:light|pale|soft|dark|deep)(?:er)? (?:blue|red|pink|green|brown|gr[ea]y|purple|orange)\b|[浅淡深暗][蓝红粉绿棕灰紫橙]/gi
 
 export const CLOTH = EXACTLY.map(([, english]) => english).join('|')
 export const ZH_CLOTH = EXACTLY.map(([, , chinese]) => chinese).join('|')

@@ -82,7 +82,8 @@ function composePool(
     if (OF_GARMENTS.includes(direction)) return [kept]
     const any = rules.garments.map(({ id }) => id)
     const single = [...garments].map((id) => ({ ...same, recolour: [id] }))
-    return [...single, kept, { ...same, recolour: any }, { ...all, recolour: any }]
+    const recoloured = [...single, { ...same, recolour: any }]
+    return isOfColour(direction) && key ? recoloured : [...recoloured, kept, { ...all, recolour: any }]
   }
   const made = batches().map((options) => generateLooks(catalogue, options))
   const looks = new Map<string, LookRecord>()

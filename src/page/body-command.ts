@@ -54,7 +54,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   }
   const played = motion && (await playAsked(page, motion, [turn], false))
   if (played) return answerOf(played, played.kind)
-  const asked = read && isMeant(read, action, kinds) ? read : ownPlan(route, kinds[0], words)
+  const asked = read && isMeant(read, action, kinds) ? read : ownPlan(route, kinds[0], route.named(words))
   // Whoever guesses hears a wish even in "number 2".
   const isAnswer = !read || (read.source !== 'rules' && words.split(' ').length <= FEW_WORDS)
   const plan = (isAnswer && lateAnswer(words)) || asked
