@@ -47,7 +47,8 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   const [group] = topic.split(' ')
   const own = grouped(wants, (want) => want.split(' ')[1]).get(group) ?? 0
   // Whoever may be in danger isn't asked how that feels. What stands in the examples is known for what it is.
-  if (own === 1 || (group === 'crisis' && own > VERY_SURE && mood !== 'joy')) return topic
+  if ((own === 1 && group !== 'news') || (group === 'crisis' && own > VERY_SURE && mood !== 'joy'))
+    return topic
   if (share < SURE) return (shares.get('sorrow') ?? 0) > A_LITTLE ? 'news mixed' : 'news'
   if (mood !== 'neither' && moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return topic
   const [face, chance] = likeliest(faces)
