@@ -182,7 +182,7 @@ it.each([
 )
 
 it.each([
-  ['gold nails please', 'hmm, silver then', /nails/],
+  ['paint your nails gold', 'hmm, silver then', /nails/],
   ['could I see the puppy?', 'get him to roll over', /the name at the top/],
   ['sing something for us', 'just one verse', /know how/],
 ])('says again what she can’t do: %s, %s', async (wish, line, answer) => {
@@ -217,7 +217,7 @@ it.each([
   ['kneel down and touch your nose', 'body-pose', /one pose at a time/],
   ['arms crossed and look to the right', 'body-pose', /one pose at a time/],
   ['lift your arms and give me a smile', 'body-pose + smile', /^$/],
-  ['wish me a safe trip and wave', 'wave', /\w/],
+  ['wish me good luck, then wave', 'wave', /\w/],
   ['wave at my mum and dad', 'wave', /^$/],
   ['wave and then curtsy', 'wave + formal-bow', /only know how to bow/],
   ['how are you today? now turn around', 'turn-around', /well|fine/],

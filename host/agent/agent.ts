@@ -5,8 +5,10 @@ import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
 import { libraryPose } from './choose'
-import { deedsOf, isRefused, lastWish, move, nameOf, oneLook, POSED, type ToolCall } from './deeds'
+import { deedsOf, isRefused, isWish, lastWish, move, nameOf, oneLook, type ToolCall } from './deeds'
+import { changed, LEANING, POSED } from './follow-up'
 import { hear, type Part, THEN } from './hear'
+import { TOLD } from './listen'
 import { passedOn } from './pass-on'
 import { sumIn } from './work-out'
 
@@ -55,11 +57,9 @@ export async function think(typed: string, situation: Situation): Promise<Though
     return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
   }
   const line = await spelledRight(said)
-  const parts = await withOnePose(await hear(line, isWish(situation.thoughts.at(-1))), line)
+  const parts = await withOnePose(await hear(line, isWish(situation.thoughts.at(-1) ?? NOTHING)), line)
   return (await answerToHer(parts, line, situation)) ?? carryOut(withReason(parts, line), line, situation)
 }
-
-const isWish = ({ deeds, topic }: Thought = NOTHING): boolean => deeds.length > 0 || topic !== ''
 
 /** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
 async function answerToHer(
@@ -88,7 +88,8 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   const found: ToolCall[] = []
   for (const part of parts.filter((one) => !isHeld(one, situation))) {
     const { want, topic } = part
-    const deeds = want === 'talk' ? [] : await deedsOf({ want, line: part.line }, situation)
+    const make = LEANING.has(want) ? changed : deedsOf
+    const deeds = want === 'talk' ? [] : await make({ want, line: part.line }, situation)
     const isPlain = want === 'talk' && topic !== 'unable'
     found.push(...deeds)
     if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
@@ -96,7 +97,9 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
   // "Turn around, I want to see the back" names one move twice.
   const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
-  const questions = asks.filter(waits)
+  // "He wasn't looking, one more" tells why.
+  const isReason = ({ topic }: Part) => TOLD.test(topic) && parts.some(({ want }) => LEANING.has(want))
+  const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
   const besides = questions.length > 0 ? (await answerAll(questions, situation)).say : sumIn(line, lang)
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }
@@ -145,8 +148,6 @@ const HOLD = /\b(?:hold|stay|keep|remain|freeze|still|don't move)\b|保持|别�
 const forPhoto = (deeds: readonly ToolCall[]): readonly ToolCall[] =>
   deeds.toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo'))
 
-const LEANING = /^(?:again|other|earlier|change|less)$/
-
 /** What she answers to a wish that came to nothing. */
 function reasonAgainst({ want, line }: Part, situation: Situation): string {
   if (want === 'drop') return 'empty'
@@ -155,7 +156,7 @@ function reasonAgainst({ want, line }: Part, situation: Situation): string {
   if (isRefused({ want, line }, situation)) return lastWish(situation)!.topic
   if (/^(?:look|restyle|pick|keep)$/.test(want)) return 'furry'
   // "Another one", after a joke.
-  return LEANING.test(want) ? (lastWish(situation)?.topic ?? 'first') : 'unable'
+  return LEANING.has(want) ? (lastWish(situation)?.topic ?? 'first') || 'unable change' : 'unable'
 }
 
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */

@@ -33,7 +33,7 @@ export async function clipFor(
   })
   const [meant] = likeliest(chances)
   if (meant === 'any') return { clip: pick(clips.filter(({ category }) => !NO_TRICKS.test(category))) }
-  const clip = meantOf(clips, chances, ({ id }) => id)
+  const clip = meant === 'none' ? undefined : meantOf(clips, chances, ({ id }) => id)
   const others = clips.filter((one) => isDance(one) && one.id !== clip?.id)
   // Nobody asks for the same dance again.
   const isNew = !isDance(clip ?? { id: meant }) || (clip && !last.includes(clip.id))

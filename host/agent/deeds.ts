@@ -1,11 +1,8 @@
-import { namesClothes } from '../../src/body/clothes-words'
-import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Line } from '../mind/read-examples'
-import type { Situation } from './agent'
-import { wordsFor } from './answers'
-import { clipFor, faceFor, isDanceOf, isFeeling, libraryPose, placeFor, poseFor } from './choose'
+import type { Situation, Thought } from './agent'
+import { clipFor, faceFor, isFeeling, libraryPose, placeFor, poseFor } from './choose'
 import type { Part, Tool } from './hear'
 
 /** One call of a member of her command object. */
@@ -21,7 +18,7 @@ export interface ToolCall {
   readonly isRefused?: true
 }
 
-type Wish = Pick<Part, 'line'> & { readonly want: Tool }
+export type Wish = Pick<Part, 'line'> & { readonly want: Tool }
 
 /** What a wish comes to; nothing when she can't. */
 export async function deedsOf(wish: Wish, situation: Situation): Promise<readonly ToolCall[]> {
@@ -78,12 +75,14 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
     }
     case 'drop':
       return current.prop ? [{ tool: want, member: 'look', args: ['prop', ''] }] : []
-    case 'aside':
-      return []
     default:
-      return further({ want, line }, situation)
+      return []
   }
 }
+
+/** What the talk is about: the last line that wanted anything, whether she could do it or not. */
+export const lastWish = ({ thoughts }: Situation): Thought | undefined => thoughts.findLast(isWish)
+export const isWish = ({ deeds, topic }: Thought): boolean => deeds.length > 0 || topic !== ''
 
 /** Whether a line only has more to say of what she couldn't do: "let it down again", "no, blue", "make him sit". */
 export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation: Situation): boolean {
@@ -96,76 +95,13 @@ export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation
 
 const BACK = /\b(?:back|normal|undo)\b|回|恢复/i
 
-/** What the agent made of the last line that wanted anything. */
-export const lastWish = ({ thoughts }: Situation) =>
-  thoughts.findLast(({ deeds, topic }) => deeds.length > 0 || topic !== '')
-
-const OPPOSITES: ReadonlyMap<Tool, Tool> = new Map<Tool, Tool>([
-  ['closer', 'away'],
-  ['away', 'closer'],
-])
-/** What she holds, and may hold in another way. */
-export const POSED: ReadonlySet<Tool> = new Set<Tool>(['pose', 'act', 'face'])
-
-/** What a wish comes to that says no more than "another one", "higher" or "the first was better". */
-async function further({ want, line }: Wish, situation: Situation): Promise<readonly ToolCall[]> {
-  const { menu, thoughts } = situation
-  const wish = lastWish(situation)
-  const deeds = wish?.deeds ?? []
-  const last = deeds.at(-1)
-  // "Purple", of a hoodie that she hasn't got; "just the dress then" is a wish of its own. Her hair can be any colour
-  // that it comes in.
-  if (
-    last?.isRefused &&
-    garmentWishes(line).length === 0 &&
-    (last.tool === 'look') === (want === 'restyle') &&
-    !/hair|发/.test(`${nameOf(last)}`)
-  )
-    return [inWords(last.tool, Object(last.args[0]).action, `${nameOf(last)}, ${line}`)]
-  // "More dramatic" is about her clothes, unless she has just acted something.
-  const isClothes = want === 'restyle' && (namesClothes(line) || !last || !POSED.has(last.tool))
-  if (isClothes) return inClothes('look', line, menu)
-  // Her clothes and her pose are there to be changed, whoever has asked for them.
-  if (!wish && /^(?:other|earlier)$/.test(want)) return inClothes('look', line, menu)
-  if (!wish && want !== 'again') return [inWords('pose', 'body-pose', line)]
-  if (!last) return []
-  if (want === 'again') {
-    const moves = deeds.filter((deed) => deed.tool !== 'look')
-    return moves.length > 0 ? moves : deeds
-  }
-  const isOther = want === 'other' || want === 'earlier'
-  if (last.tool === 'photo') {
-    // "With your tongue out": she is to look like that in the next one.
-    if (isOther) return [last]
-    if (await libraryPose(line)) return [...(await deedsOf({ want: 'pose', line }, situation)), last]
-    const face = await express(line, 'none')
-    return face.args[0] === 'none' ? [last] : [face, last]
-  }
-  // She acts as well as she can.
-  if (last.tool === 'act' && !isOther) return [last]
-  // Her page knows what it did.
-  if (last.tells) return [inWords(last.tool, Object(last.args[0]).action, line)]
-  const back = want === 'earlier' || want === 'less' ? OPPOSITES.get(last.tool) : undefined
-  if (back) return deedsOf({ want: back, line }, situation)
-  if (want === 'earlier') {
-    const before = thoughts
-      .flatMap((thought) => thought.deeds)
-      .findLast((deed) => deed.tool === last.tool && nameOf(deed) !== nameOf(last))
-    // "Undo that", of the only face that she has made: she lets it go.
-    return before ? [before] : deedsOf({ want: 'rest', line }, situation)
-  }
-  if (last.tool === 'face') return [await express(line, `${last.args[0]}`)]
-  if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
-  return [last.tool === 'motion' && !isOther ? { ...last, says: wordsFor('change') } : last]
-}
-
 /** What a deed is, whenever it is asked for. */
 export const nameOf = ({ args: [asked] }: ToolCall): unknown => {
   const { id, walk, action, prompt } = Object(asked) as AvatarCommand
   return prompt ?? id ?? walk ?? action ?? asked
 }
 
-async function express(line: string, last?: string): Promise<ToolCall> {
+export async function express(line: string, last?: string): Promise<ToolCall> {
   const { face, says } = await faceFor(line, last)
   return { tool: 'face', member: 'express', args: [face, 1], says }
 }
@@ -179,7 +115,7 @@ const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
 export const move = (id: string): ToolCall =>
   command('motion', { action: 'motion', id, commandKey: crypto.randomUUID() })
 
-const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
+export const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
   ...command(tool, { action, prompt }),
   tells: true,
 })
@@ -196,5 +132,5 @@ export function oneLook(deeds: readonly ToolCall[]): readonly ToolCall[] {
   return all
 }
 
-const inClothes = (tool: Tool, line: string, menu: MenuCatalogue | null): readonly ToolCall[] =>
+export const inClothes = (tool: Tool, line: string, menu: MenuCatalogue | null): readonly ToolCall[] =>
   menu?.outfits.length ? [inWords(tool, 'look', line)] : []

@@ -36,7 +36,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) )|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -149,7 +149,7 @@ interface Way {
 /** What leaves open what it is about: "fiercer", "and the driver too", "hmm, silver". */
 const LEANING = /^(?:look other|back earlier|pose change|pose less|motion again|restyle)$/
 /** How much likelier words are about the wish before them than about any that was long ago. */
-const AFTER_WISH = 4
+const AFTER_WISH = 2
 
 /** What words want, heard as one thing: as a wish and as talk, the likelier first. */
 async function judged(line: string, isAfterWish: boolean): Promise<readonly [Judged, Judged]> {
@@ -160,11 +160,17 @@ async function judged(line: string, isAfterWish: boolean): Promise<readonly [Jud
   const [tool, chance] = likeliest(tools)
   const want = likeliest(wants)[0] === 'restyle' ? 'restyle' : tool
   const wish: Judged = { line, want, topic: '', chance }
-  const leaning = new Map([...wants].filter(([one]) => LEANING.test(one)))
+  if (!isAfterWish) return chance > talk.chance ? [wish, talk] : [talk, wish]
+  const [leaning, others] = [true, false].map(
+    (leans) => new Map([...wants].filter(([one]) => LEANING.test(one) === leans)),
+  )
   const about = AFTER_WISH * [...leaning.values()].reduce((sum, each) => sum + each)
-  if (isAfterWish && about > Math.max(chance, talk.chance)) {
-    const kind = likeliest(leaning)[0]
-    return [{ ...wish, want: kind === 'restyle' ? kind : toolOf(kind), chance: Math.min(1, about) }, talk]
+  if (about > likeliest(grouped(others, (one) => one.split(' ', 2).join(' ')))[1]) {
+    const [kind] = likeliest(leaning)
+    return [
+      { ...wish, want: kind === 'restyle' ? kind : toolOf(kind), chance: Math.min(1, about) },
+      { ...talk, chance: 0 },
+    ]
   }
   return chance > talk.chance ? [wish, talk] : [talk, wish]
 }
