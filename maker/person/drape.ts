@@ -53,7 +53,10 @@ const CLOTH = Object.freeze({
 
 /** What she does with her clothes as she takes a pose: accelerations, in metres a second squared. */
 const HANDS = Object.freeze({
-  /** She draws a skirt along her shins, down to its hem, and spreads what is on the floor. */
+  /**
+   * She draws a skirt along her shins, down to its hem, and spreads what is on the floor. A coat she only draws down: it came
+   * out between her feet.
+   */
   smooths: 14,
   spreads: 8,
   /**
@@ -279,7 +282,8 @@ class Cloth {
       push[1] = -CLOTH.gravity * step
       const [x, y, z] = wearer.shins
       const down = Math.floor(at / this.#row) / sheet.rows
-      shift(push, 0, hands * HANDS.smooths * down, x, Math.min(0, y), z)
+      const along = sheet.isClosed ? 1 : 0
+      shift(push, 0, hands * HANDS.smooths * down, along * x, Math.min(0, y), along * z)
       if (joints[at + 1]! < floor + 0.03) {
         const out = joints[at]! - wearer.middle[0]
         const ahead = joints[at + 2]! - wearer.middle[2]
