@@ -50,7 +50,7 @@ const MARK = /^[,;.:!?]$/
 const JOINT = /^(?:and|while|then|but)$/
 
 /** What it costs to read across a mark or an "and", to begin another part, and to leave out a word. */
-const COST = { mark: 3, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 4 }
+const COST = { mark: 8, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 4 }
 const LONGEST = 14 // words
 
 /** A word without its ending. */

@@ -2,6 +2,7 @@ import type { WrittenSide } from '../../src/poses/written/written-pose'
 import type { PosePart } from './read-poses'
 
 type Side = 'left' | 'right'
+type Touch = NonNullable<PosePart['contacts']>[number]
 const OTHER = { left: 'right', right: 'left' } as const
 
 /** Nothing said of her limbs. */
@@ -24,9 +25,17 @@ const ALIKE = 15 // degrees
 
 /** A pose by its name, done with the arm or the leg that is named, or with both hands. */
 export function withSide(part: PosePart, words: string): PosePart {
-  const { sides } = part
-  if (BOTH.test(words) && sides.right.hand)
-    return { ...part, sides: { left: { ...sides.left, ...sides.right }, right: sides.right } }
+  const { sides, contacts = [] } = part
+  if (BOTH.test(words) && sides.right.hand) {
+    const own = contacts.filter(({ part }) => part.startsWith('right') && ARM.test(part))
+    const others = contacts.filter(({ part }) => !ARM.test(part))
+    const left = { ...sides.left, ...sides.right, ...legOf(sides.left) }
+    return {
+      ...part,
+      contacts: [...others, ...own, ...own.map(onOtherSide)],
+      sides: { left, right: sides.right },
+    }
+  }
   const [, stood] = STOOD.exec(words) ?? []
   const [, limb] = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/.exec(words) ?? []
   const told = limb ?? /\b(?:left|right)\b/.exec(words)?.[0]
@@ -95,6 +104,12 @@ export function areAlike({ left, right }: PosePart['sides']): boolean {
 
 const otherSide = (place: string): string => place.replace(/^(left|right)/, (side) => OTHER[side as Side])
 
+const onOtherSide = (touch: Touch): Touch => ({
+  ...touch,
+  part: otherSide(touch.part),
+  on: otherSide(touch.on),
+})
+
 /** The same with her left and right exchanged. */
 export function mirrored({
   body,
@@ -122,6 +137,6 @@ export function mirrored({
     spine: turned(spine, ['side', 'twist']),
     head: turned(head, ['tilt', 'turn']),
     sides: { left: sides.right as WrittenSide, right: sides.left as WrittenSide },
-    contacts: contacts.map((touch) => ({ ...touch, part: otherSide(touch.part), on: otherSide(touch.on) })),
+    contacts: contacts.map(onOtherSide),
   }
 }

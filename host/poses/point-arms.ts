@@ -38,6 +38,26 @@ export function wayOf({ shoulder: { raise = 0, dir = 90 } = {} }: WrittenSide): 
   return [across * Math.cos(dir * DEG), -Math.cos(raise * DEG), across * Math.sin(dir * DEG)]
 }
 
+/** Where a hand is from its shoulder, in lengths of the arm. */
+export function handOf(side: WrittenSide): ArmWay {
+  const { raise = 0, dir = 90, rotation = 0 } = side.shoulder ?? {}
+  const [bent, turned, up, plane] = [side.elbow ?? 0, rotation - dir, raise, dir].map((angle) => angle * DEG)
+  // Her lower arm while the upper one hangs: towards where that is raised to, down, and square to both.
+  const [towards, down, beside] = [
+    Math.sin(bent) * Math.cos(turned),
+    Math.cos(bent),
+    Math.sin(bent) * Math.sin(turned),
+  ]
+  const away = towards * Math.cos(up) + down * Math.sin(up)
+  const rise = towards * Math.sin(up) - down * Math.cos(up)
+  const [x, y, z] = wayOf(side)
+  return [
+    (x + away * Math.cos(plane) - beside * Math.sin(plane)) / 2,
+    (y + rise) / 2,
+    (z + away * Math.sin(plane) + beside * Math.cos(plane)) / 2,
+  ]
+}
+
 /** How a shoulder points its arm that way. */
 const shoulderTo = ([forward, up, out]: ArmWay): WrittenSide['shoulder'] => ({
   raise: Math.atan2(Math.hypot(forward, out), -up) / DEG,

@@ -3,7 +3,7 @@ import { wantsOf } from '../mind/wants'
 import { SIDES } from './fit-part'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
-import { isWhole, laidOver, movesLegs, tellsBody } from './lay-over'
+import { isWhole, laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
 import { areAlike, isOne, NOTHING, onSide, withSide } from './on-side'
 import { pointing } from './point-arms'
 import type { KnownPose, PosePart } from './read-poses'
@@ -42,8 +42,11 @@ const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
 
 /** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
 const SIGNS = 60
+/** A hand that lies there gives none. */
+const TRUNK = /belly|chest|heart|hip|waist|back$/
 
 const SIDE = /\b(?:left|right)\b/i
+const MANNER = /\b(?:like|as if|as though)\b/
 const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back)s?\b/
 
 /** Something told of her, in its words. */
@@ -136,9 +139,16 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
     pieces.map(async (piece) => ((await partIn(piece.words))?.name === piece.name ? piece : [])),
   )
   const sure = own.flat()
-  if (strangers === 0 && sure.length > 0) return { words, pieces: sure, name: null, isHeard: true }
-  if (!part || part.chance < CHANCE.part) return { words, pieces: [], name: null, isHeard: false }
-  const others = sure.filter(({ name }) => name !== part.name)
+  // One arm can't do two things: "hands folded behind your back" are on her back.
+  const isOneArm = sure.filter(({ part, words }) => movesArms(part) && !SIDE.test(words)).length > 1
+  if (strangers === 0 && sure.length > 0 && !isOneArm)
+    return { words, pieces: sure, name: null, isHeard: true }
+  if (!part || part.chance < CHANCE.part) {
+    // What her limbs are like doesn't matter once it is told where they are.
+    const limbs = MANNER.test(words) ? sure.filter(({ part }) => !part.support && tellsBody(part)) : []
+    return { words, pieces: limbs, name: null, isHeard: limbs.length > 0 }
+  }
+  const others = sure.filter((one) => one.name !== part.name && !(isOneArm && movesArms(one.part)))
   return { words, pieces: [...others, { ...part, words, isNamed: false }], name: null, isHeard: true }
 }
 
@@ -172,9 +182,11 @@ function isIn(pose: KnownPose, { name, part }: Piece): boolean {
 }
 
 /** What both hands do is done by one alone while the other gives a sign: "hands on your hips, and blow me a kiss". */
-function besideSign(part: PosePart, { sides }: PosePart): PosePart {
+function besideSign(part: PosePart, { sides, contacts: touches = [] }: PosePart): PosePart {
   const signs = SIDES.filter(
-    (side) => (sides[side].elbow ?? 0) > SIGNS || (sides[side].shoulder?.raise ?? 0) > SIGNS,
+    (side) =>
+      Math.max(sides[side].elbow ?? 0, sides[side].shoulder?.raise ?? 0) > SIGNS &&
+      !touches.some(({ part, on }) => part.startsWith(side) && TRUNK.test(on)),
   )
   const isOfBoth = SIDES.every((side) => part.sides[side].shoulder)
   if (signs.length !== 1 || !isOfBoth || !SIDES.every((side) => sides[side].shoulder)) return part
@@ -215,9 +227,9 @@ function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
       part: isNamed ? withSide(seated, words) : onSide(asFar(seated, words), words),
     }
   })
-  // What is described goes over what is named, in whichever order they are said.
+  // What is described goes over what is named, in whichever order they are said, and arms point by how she bends.
   const rank = ({ isNamed, part }: (typeof told)[number]) =>
-    part.only === 'lets go' ? 0 : isNamed ? 1 : part.support ? 2 : part.only ? 4 : 3
+    part.only === 'lets go' ? 0 : isNamed ? 1 : part.support ? 2 : part.only ? 5 : movesArms(part) ? 4 : 3
   const [first, ...over] = told.toSorted((a, b) => rank(a) - rank(b))
   return {
     name: told.find(({ name }) => name)?.name ?? null,

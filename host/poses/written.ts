@@ -4,7 +4,7 @@ import { armIn, OF_ARM, SIDES } from './fit-part'
 import { headTowards } from './gaze'
 import { laidOver } from './lay-over'
 import { NOTHING } from './on-side'
-import { pointing, wayOf } from './point-arms'
+import { handOf, pointing } from './point-arms'
 import { type PosePart, readPoses } from './read-poses'
 
 type Side = (typeof SIDES)[number]
@@ -165,11 +165,9 @@ function gazeOf(pose: PosePart): WrittenPoseSpec['head'] {
   return headTowards({ aside: own + looksAside, up: -(head?.nod ?? 0) }, pose)
 }
 
-/** Her head with its face towards a hand. Of a bent arm that is down and to its side, as the words for it are written. */
+/** Her head with its face towards a hand. */
 function towardsHand({ head, sides }: PosePart, side: Side): WrittenPoseSpec['head'] {
-  const arm = sides[side]
-  if ((arm.elbow ?? 0) > FOLDED) return head
-  const [forward, up, out] = wayOf(arm)
+  const [forward, up, out] = handOf(sides[side])
   const [ahead, above, aside] = [ARM * forward, ARM * up - EYES.above, ARM * out + EYES.inside]
   const away = Math.hypot(ahead, aside)
   // To a hand above her she throws back her head rather than turn it.
