@@ -2,6 +2,7 @@ import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../lo
 import { changeDetail, NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
+import { hasNone } from '../looks/look-notes'
 import { rulesFor } from '../looks/look-rules'
 import { coloursIn, promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
@@ -181,9 +182,19 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
   const first = changeClothes(worn, change)
   const isWorn = said.isAny && first?.notes[0] === WORN_ALREADY
   const changed = isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : first
-  if (!said.cut) return changed
+  const reasons = [
+    ...(said.cut ? ['My clothes only come as they are cut.'] : []),
+    ...(said.lacks && stylist.rules ? [hasNone(stylist.rules, said.lacks)] : []),
+  ]
+  if (reasons.length === 0) return changed
   const notes = changed?.notes.filter((note) => !NOTHING_TO_DO.includes(note)) ?? []
-  return { looks: [], ...changed, notes: ['My clothes only come as they are cut.', ...notes] }
+  const looks = changed?.looks ?? []
+  // She says one thing where nothing comes of it.
+  return {
+    ...changed,
+    looks,
+    notes: looks.length > 0 ? [...reasons, ...notes] : [[...reasons, ...notes].join(' ')],
+  }
 }
 
 /**

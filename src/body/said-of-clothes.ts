@@ -16,6 +16,10 @@ export interface SaidOfClothes {
   readonly off: string
   /** Pieces of which she is to wear another one. */
   readonly other: string
+  /** Pieces that are named and aren't to change. */
+  readonly stays: string
+  /** What she is to wear besides that nobody calls clothes: "cat ears". */
+  readonly lacks: string
   /** Pieces that were turned down. */
   readonly disliked: string
   /** "A fancy top": to who wears a top, another one. */
@@ -48,7 +52,7 @@ type Mode = 'on' | 'off' | 'other' | 'disliked' | 'stays' | 'told'
 
 /** What one phrase adds to it all. */
 type Share = Partial<
-  Pick<SaidOfClothes, 'on' | 'off' | 'other' | 'disliked' | 'not' | 'recolour' | 'back'>
+  Pick<SaidOfClothes, 'on' | 'off' | 'other' | 'stays' | 'lacks' | 'disliked' | 'not' | 'recolour' | 'back'>
 > & {
   readonly detail?: string
 }
@@ -81,13 +85,15 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
   // "Darker" is a matter of degree.
   if (isColour && has('shade') && !has('colour')) return null
   const shares = sharesOf(phrasesOf(words))
-  const textFor = (key: 'on' | 'off' | 'other' | 'disliked' | 'not') =>
+  const textFor = (key: 'on' | 'off' | 'other' | 'stays' | 'lacks' | 'disliked' | 'not') =>
     shares.flatMap((share) => share[key] || []).join(' and ')
   const cutsHair = has('cut') && !has('piece') && /hair|发/.test(textOf(words, 'detail'))
   const said: SaidOfClothes = {
     on: textFor('on'),
     off: textFor('off'),
     other: textFor('other'),
+    stays: textFor('stays'),
+    lacks: textFor('lacks'),
     disliked: textFor('disliked'),
     not: textFor('not'),
     // "Black and short", of her hair.
@@ -101,7 +107,7 @@ function saidIn(words: readonly Word[]): SaidOfClothes | null {
     isAny: words.some(({ part }, i) => part === 'aside' && words[i + 1]?.part === 'piece'),
     isColour,
   }
-  const { isColour: _, all: __, isAny: ___, details, ...asked } = said
+  const { isColour: _, all: __, isAny: ___, stays: ____, details, ...asked } = said
   return details.length > 0 || Object.values(asked).some(Boolean) ? said : null
 }
 
@@ -123,8 +129,9 @@ function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
 }
 
 function shareOf(phrase: Phrase, mode: Mode): Share {
-  if (mode === 'stays' || mode === 'told') return {}
+  if (mode === 'stays' || mode === 'told') return { stays: textOf(phrase.words, 'piece') }
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
+  if (isThing(phrase)) return { lacks: textOf(phrase.words, 'aside') }
   if (has('detail')) return { detail: detailIn(phrase, mode) }
   const { before, after } = exchanged(phrase)
   const [pieces, colours] = [textOf(before, 'piece'), textOf(before, 'colour', 'shade')]
@@ -145,6 +152,15 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (mode === 'off') return { off: offWithIt(phrase) }
   return { recolour: has('hue'), back: mode === 'disliked' && !has('hue') && has('it', 'is', 'good', 'bad') }
 }
+
+/** "And a sombrero", "and cat ears". */
+const isThing = ({ link, words }: Phrase): boolean =>
+  (link === 'and' || link === 'with') &&
+  words.length <= MOST_WORDS &&
+  words.every(({ part }) => THING.includes(part)) &&
+  (words[0]!.part === 'article' || /[^s]s$/.test(words.at(-1)!.text))
+const THING: readonly WordKind[] = ['article', 'aside']
+const MOST_WORDS = 3
 
 const WHOLE = /clothes|outfit|look|衣服/
 

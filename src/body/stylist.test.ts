@@ -284,6 +284,12 @@ describe('looks', () => {
       /^Here you go: Black v-neck dress/,
       /black v-neck dress, white sneakers/,
     ],
+    [
+      'the shirt is lovely, swap the trousers for a skirt',
+      /^Sarah has no skirt/,
+      /^Wearing teal .* white sneakers/,
+    ],
+    ['boots and a sombrero', /no sombrero .*Here you go: /, /teal .* jeans, chocolate chain boots/],
     ['something medieval', /^Sarah has nothing medieval to wear\.$/, /^Wearing teal .* white sneakers/],
     ['something cosier than that old jumper', /^Sarah has no jumper/, /^Wearing teal .* white sneakers/],
     ['the boiler is broken, dress warmly', /^Here you go: /, /jeans, .*coat, .*boots/],

@@ -4,9 +4,13 @@ import { colourNotes, hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
 
+const VERB = [
+  'with|add|give yourself|wear|put on|try on|change into',
+  'dress(?: up)? (?<role>as|like(?= (?:an?|my|your|the) ))',
+].join('|')
 const PUT_ON = new RegExp(
   [
-    '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as|like(?= (?:an?|my|your|the) )))(?: (?:an?|the|your|my|some))?',
+    `(?:\\b(?:${VERB})(?: (?:an?|the|your|my|some))?|^(?:an?|some))`,
     // "Your clogs, its muddy", with or without the comma.
     " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:(?:,? (?:please|now|then|for me))*[ .!?]*$|,? (?:because|since|it'?s|i'?m)\\b)",
     '|穿(?:上|一?[身套件条双个])?(?:得像一?个?)?(?<chinese>.{1,3}[衣服袍纱袜]|(?<=像一?个?).{2,4}$)',

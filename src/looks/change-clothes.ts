@@ -25,6 +25,8 @@ export interface ClothesChange {
   readonly off: string
   /** What she is to wear another one of. */
   readonly other: string
+  /** What is to stay on, whatever takes the place of something else. */
+  readonly stays: string
   /** Colours that she is not to wear. */
   readonly not: string
   /** It is to have another colour, whichever. */
@@ -42,6 +44,7 @@ export const NO_CHANGE: ClothesChange = {
   on: '',
   off: '',
   other: '',
+  stays: '',
   not: '',
   recolour: false,
   all: false,
@@ -184,7 +187,7 @@ function wordsFor(
  */
 function inWardrobe(
   { catalogue }: Worn,
-  { off, other }: ClothesChange,
+  { off, other, stays }: ClothesChange,
   rules: LookRules,
   garments: readonly Garment[],
   named: string,
@@ -199,7 +202,8 @@ function inWardrobe(
       ? colourNotes({ catalogue, rules, request }, wanted)
       : missing.map((kind) => hasNone(rules, calledIn(piece, kind)))
     if (reasons.length === 0) return true
-    if (pieces.length === 1 && !off && !other && missing.some(({ ids }) => ids.length > 0)) return true
+    if (pieces.length === 1 && !off && !other && !stays && missing.some(({ ids }) => ids.length > 0))
+      return true
     lacks.push(...reasons)
     return false
   })
@@ -222,7 +226,8 @@ function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: 
   const worn = garments.find(({ id }) => id === piece?.garment)
   const name = piece ? colorName(piece.hex) : ''
   if (!worn || !family || more.length + others.length > 0 || name.includes(family)) return WORN_ALREADY
-  return `This ${name} is as ${family} as my ${shortLabel(worn).toLowerCase()} gets.`
+  const label = shortLabel(worn).toLowerCase()
+  return `This ${name} is as ${family} as my ${label} ${label.endsWith('s') ? 'get' : 'gets'}.`
 }
 
 /** Whether a look has all pieces asked for, in the colours said of them. */

@@ -9,7 +9,7 @@ import { hairNotes } from './look-notes'
 import { BY_HAND, type LookBatch } from './look-record'
 import { readRequest } from './look-request'
 import { type LookRules, rulesFor } from './look-rules'
-import { asksForHairstyle, MADE_UP, ZH_MADE_UP } from './prompt-tags'
+import { asksForHairstyle, familiesOf, MADE_UP, promptTags, ZH_MADE_UP } from './prompt-tags'
 import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
@@ -50,6 +50,7 @@ const WITHOUT = [
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')
 
 export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|${ZH_MADE_UP}`, 'i')
+const OF_EYES = /(?:black|brown) (?:eye ?liner|mascara|lashes)|黑色?的?(?:眼线|睫毛)/gi
 const SOFT = /\b(?:light|natural|soft|subtle|(?:tiny|little) bit of|(?:touch|hint) of)\b|[淡素]/i
 /** By a degree. */
 const LESS =
@@ -71,6 +72,10 @@ export function changeDetail(
   const isWhole = ALL_CLOTHES.test(isMakeup ? text.replace(MAKEUP, '').replace(OF_THAT, '') : text)
   if (!rules || isWhole || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
   const stays = whatStays(text)
+  // Her lips are red or pink, and her eyes dark.
+  const painted = isMakeup ? familiesOf(promptTags(text.replace(OF_EYES, '')).colors) : []
+  if (painted.some((family) => family !== 'red' && family !== 'pink'))
+    return { looks: [], notes: ['I have no makeup in that colour.'] }
   if (isMakeup) {
     const made = madeUp(catalogue, rules, current, text)
     return made && { ...made, notes: [...stays, ...made.notes] }

@@ -12,7 +12,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   // Nobody wears white but the bride, and nobody red.
   [/wedding|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
-  [/disco|club|rave\b/i, ['gold', 'black']],
+  [/disco|club|rave\b/i, ['red', 'gold']],
   [/christmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   // On black jeans a gold chain looks like a night out.
@@ -24,7 +24,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   ['work', ['black', 'brown', 'white', 'blue']],
   ['date', ['red', 'black']],
   ['cute', ['pink', 'white']],
-  ['party', ['red', 'gold', 'green']],
+  ['party', ['green', 'gold', 'red']],
   ['evening', ['black', 'blue', 'red']],
   ['elegant', ['black', 'blue', 'red']],
   ['winter', ['black', 'brown', 'red']],

@@ -72,6 +72,7 @@ beforeEach(() => {
     turns: { kind: () => null, claim: () => true, about: () => false } as unknown as BodyTurns,
     handOff: async () => result,
     resultFor: () => result,
+    named: (line) => line,
     plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
   })
 })
