@@ -41,3 +41,12 @@ test('a wide shirt comes down on her belly as she lies on her back, and never si
   const held = places.slice(-ROUND)
   expect(Math.max(...held.map(({ x, z }) => Math.abs(Math.hypot(x, z) - 0.12)))).toBeLessThan(5e-4)
 })
+
+test('its hem rises where her thighs push it up, and hangs as low as it was cut elsewhere', () => {
+  const held = (_x: number, y: number) => (y > 0.26 ? 1 : 0)
+  const front = (_x: number, _y: number, z: number) => (z > 0 ? 0.4 : 0)
+  const { positions } = settled(tube(0.11), held, [tube(0.1)], [new Matrix4()], front)
+  const [ahead, behind] = [positions[1]!, positions[(ROUND / 2) * 3 + 1]!]
+  expect(ahead).toBeGreaterThan(0.06)
+  expect(Math.abs(behind)).toBeLessThan(0.03)
+})

@@ -27,8 +27,8 @@ const CLOTH = Object.freeze({
    * Of what hangs farther off her than this so much is drawn back in a step: a knitted shirt clings, and doesn't stand off
    * like card. At once, it would sink in wherever she is hollow.
    */
-  clings: 0.03,
-  drawn: 0.2,
+  clings: 0.017,
+  drawn: 0.3,
   /** So much of its sliding over her is held up. */
   grip: 0.3,
   /** She is felt from so far off. */
@@ -36,6 +36,9 @@ const CLOTH = Object.freeze({
   /** Its own vertices are too far apart for finer folds than this. */
   blur: 0.017,
 })
+
+/** A number for each place on her at rest. */
+type At = (x: number, y: number, z: number) => number
 
 /** Turns of its normals that are too slight to see. */
 const UNTURNED = 0.03
@@ -46,19 +49,22 @@ const UNTURNED = 0.03
  * @param held How much of it goes with her bones alone, 0 to 1, by its place at rest.
  * @param bodies What it lies on.
  * @param changes What the pose does to each joint of her skeleton, from rest, in the model's space.
+ * @param ridesUp By how much it is pushed together upwards there, 0 to 1, by its place at rest.
  */
 export function settled(
   garment: Carried,
-  held: (x: number, y: number, z: number) => number,
+  held: At,
   bodies: readonly Carried[],
   changes: readonly Matrix4[],
+  ridesUp: At = () => 0,
 ): ShapeOffsets {
   const knit = unpicked(garment.mesh)
   const carriers = knit.vertices.map((v) => carrierOf(garment, v, changes))
   const holds = knit.rest.map(({ x, y, z }) => held(x, y, z))
-  const lie = lyingOn(bodies, changes)
+  const posed = bodyOf(bodies, changes)
+  const lie = lyingOn(posed)
   const goal = knit.rest.map((point, i) => point.clone().applyMatrix4(carriers[i]!))
-  const fallen = fall(knit, goal, holds, lie)
+  const fallen = fall(shortened(knit, ridesUp), goal, holds, lie)
   const toRest = carriers.map((carrier) => carrier.clone().invert())
   const raw = fallen.map((point, i) => point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!))
   const offsets = knit.rest.map((_, i) => evened(knit, raw, i))
@@ -70,7 +76,35 @@ export function settled(
     point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
   })
   const sewnOn = knit.rest.map((_, i) => (knit.isCloth[i] ? offsets[i]! : evened(knit, offsets, i)))
+  const still = bodyOf(
+    bodies,
+    changes.map(() => new Matrix4()),
+  )
+  for (const trim of trimsOf(knit)) {
+    if (trim.some((i) => holds[i]! > 0)) continue
+    const places = trim.map((i) => sewnOn[i]!.clone().add(knit.rest[i]!).applyMatrix4(carriers[i]!))
+    const under = nearestOf(posed, places)
+    const before = trim.map((i) => knit.rest[i]!)
+    const { off } = nearestOf(still, before)
+    if (!Number.isFinite(off - under.off)) continue
+    trim.forEach((i, k) => {
+      const point = places[k]!.addScaledVector(under.out, off - under.off)
+      sewnOn[i] = point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
+    })
+  }
   return laidBack(knit, sewnOn)
+}
+
+/** How near the nearest of some points is to her, and which way is off her there. */
+function nearestOf(body: Body, points: readonly Vector3[]): { off: number; out: Vector3 } {
+  const nearest = { off: Number.POSITIVE_INFINITY, out: new Vector3() }
+  for (const point of points) {
+    const off = body.off(point)
+    if (off === null || off >= nearest.off) continue
+    nearest.off = off
+    nearest.out.copy(body.out)
+  }
+  return nearest
 }
 
 /**
@@ -79,7 +113,7 @@ export function settled(
  */
 export function smoothedOut(
   garment: Carried,
-  slack: (x: number, y: number, z: number) => number,
+  slack: At,
   rounds: number,
   changes: readonly Matrix4[],
 ): ShapeOffsets {
@@ -114,6 +148,22 @@ interface Knit {
   readonly threads: readonly (readonly [from: number, to: number, length: number])[]
   /** Whether a knot belongs to the garment's largest piece, and not to something sewn onto it. */
   readonly isCloth: readonly boolean[]
+  /** For each knot its piece. */
+  readonly pieces: readonly number[]
+}
+
+/** What is sewn on in one place, and no wider than this, lies on her as near as it does at rest. Metres. */
+const TRIM = 0.15
+
+function trimsOf({ pieces, isCloth, rest }: Knit): number[][] {
+  const found = new Map<number, number[]>()
+  pieces.forEach((piece, i) => {
+    if (!isCloth[i]) found.set(piece, [...(found.get(piece) ?? []), i])
+  })
+  return [...found.values()].filter((knots) => {
+    const first = rest[knots[0]!]!
+    return knots.every((i) => rest[i]!.distanceTo(first) < TRIM)
+  })
 }
 
 /** Vertices nearer to each other than this are one, metres. */
@@ -149,7 +199,18 @@ function unpicked(mesh: Mesh): Knit {
   for (let i = 0; i < rest.length; i++) sizes.set(pieceOf(i), (sizes.get(pieceOf(i)) ?? 0) + 1)
   const [cloth] = [...sizes].reduce((a, b) => (b[1] > a[1] ? b : a))
   const isCloth = rest.map((_, i) => pieceOf(i) === cloth)
-  return { knots, vertices, rest, triangles, threads: [...threads.values()], isCloth }
+  const pieces = rest.map((_, i) => pieceOf(i))
+  return { knots, vertices, rest, triangles, threads: [...threads.values()], isCloth, pieces }
+}
+
+/** Where cloth is pushed together its threads are as much less high. */
+function shortened(knit: Knit, ridesUp: At): Knit {
+  const threads = knit.threads.map(([from, to]) => {
+    const [a, b] = [knit.rest[from]!, knit.rest[to]!]
+    const share = ridesUp((a.x + b.x) / 2, (a.y + b.y) / 2, (a.z + b.z) / 2)
+    return [from, to, Math.hypot(a.x - b.x, (1 - share) * (a.y - b.y), a.z - b.z)] as const
+  })
+  return { ...knit, threads }
 }
 
 /** What her bones do to a vertex. */
@@ -168,7 +229,30 @@ function carrierOf({ weights }: Carried, vertex: number, changes: readonly Matri
 /** Puts a point so far off her if it is nearer, and draws it back if it hangs. Tells which way is off her where it lies on her. */
 type Lie = (point: Vector3, off: number) => Vector3 | null
 
-function lyingOn(bodies: readonly Carried[], changes: readonly Matrix4[]): Lie {
+function lyingOn(body: Body): Lie {
+  return (point, off) => {
+    point.y = Math.max(point.y, body.floor)
+    const away = body.off(point)
+    if (away === null) return null
+    const { out } = body
+    if (away > CLOTH.clings) point.addScaledVector(out, CLOTH.drawn * (CLOTH.clings - away))
+    if (away >= off) return null
+    point.addScaledVector(out, off - away)
+    point.y = Math.max(point.y, body.floor)
+    return out
+  }
+}
+
+/** What a garment lies on, as she holds a pose. */
+interface Body {
+  /** What she sits or lies on. Her clothes are pressed flat between. */
+  readonly floor: number
+  /** How far off her a point near her is, less than 0 within her; `out` then leads off her there. */
+  off(point: Vector3): number | null
+  readonly out: Vector3
+}
+
+function bodyOf(bodies: readonly Carried[], changes: readonly Matrix4[]): Body {
   const places: number[] = []
   const triangles: number[] = []
   for (const body of bodies) {
@@ -185,6 +269,7 @@ function lyingOn(bodies: readonly Carried[], changes: readonly Matrix4[]): Lie {
     positions: Float64Array.from(places),
     triangles: Uint32Array.from(triangles),
   })
+  const floor = triangles.reduce((least, v) => Math.min(least, places[v * 3 + 1]!), Number.POSITIVE_INFINITY)
   geometry.setIndex(triangles)
   // The tree sorts them in place.
   const tree = new MeshBVH(geometry)
@@ -192,20 +277,16 @@ function lyingOn(bodies: readonly Carried[], changes: readonly Matrix4[]): Lie {
   const hit: HitPointInfo = { point: new Vector3(), distance: 0, faceIndex: 0 }
   const corner = new Vector3()
   const out = new Vector3()
-  // What she sits or lies on. Her clothes are pressed flat between.
-  const floor = triangles.reduce((least, v) => Math.min(least, places[v * 3 + 1]!), Number.POSITIVE_INFINITY)
-  return (point, off) => {
-    point.y = Math.max(point.y, floor)
-    if (!tree.closestPointToPoint(point, hit, 0, CLOTH.near)) return null
-    out.set(0, 0, 0)
-    for (let k = 0; k < 3; k++) out.add(corner.fromArray(normals, corners.getX(hit.faceIndex * 3 + k) * 3))
-    out.normalize()
-    const away = corner.subVectors(point, hit.point).dot(out)
-    if (away > CLOTH.clings) point.addScaledVector(out, CLOTH.drawn * (CLOTH.clings - away))
-    if (away >= off) return null
-    point.addScaledVector(out, off - away)
-    point.y = Math.max(point.y, floor)
-    return out
+  return {
+    floor,
+    out,
+    off(point) {
+      if (!tree.closestPointToPoint(point, hit, 0, CLOTH.near)) return null
+      out.set(0, 0, 0)
+      for (let k = 0; k < 3; k++) out.add(corner.fromArray(normals, corners.getX(hit.faceIndex * 3 + k) * 3))
+      out.normalize()
+      return corner.subVectors(point, hit.point).dot(out)
+    },
   }
 }
 

@@ -55,7 +55,8 @@ const COLLAR_AHEAD = 0.05
 const ON_FLOOR: ShadePatch = { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.5 }
 
 const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
-const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035 }
+/** Her thighs part: between them her jeans would be black. */
+const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035, least: 0.4 }
 
 /** Sarah: her model with body, face, hair and clothes, and what the page knows of her. */
 export const make: MakePart = async (progress) => {

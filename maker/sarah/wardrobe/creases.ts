@@ -79,6 +79,8 @@ export const SHIRT_CREASES: readonly Crease[] = [
   // On the other side it hangs, with one fold at the waist.
   [-0.19, 1.082, 18, 0.05, -0.004, 0.011],
   [-0.118, 1.14, 96, 0.062, -0.0028, 0.014],
+  // Its front is gathered where it is tied.
+  ...pulled(-0.032, 0.975, [12, 34, 58, 84, 112, 138, 164], 0.04, 0.0042),
   // Across the small of her back, and soft: as she crouches it is stretched there.
   [0.425, 1.108, 16, 0.07, 0.0022, 0.015],
   [0.525, 1.066, -13, 0.074, 0.002, 0.016],

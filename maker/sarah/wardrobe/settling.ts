@@ -47,6 +47,14 @@ const POSES: Readonly<Record<string, Stance>> = {
   shirtOnRight: onSide(90),
 }
 
+/**
+ * How it rides up there, 0 to 1, by its place at rest. In a squat her thighs push its front up to her belly: as long as it
+ * is cut, it hung between them like an apron.
+ */
+const RIDES_UP: Readonly<Partial<Record<string, (x: number, y: number, z: number) => number>>> = {
+  shirtSquats: (_x, y, z) => 0.45 * smoothstep(1.16, 1.04, y) * smoothstep(-0.05, 0.05, z),
+}
+
 const [SHIRT, TROUSERS, SKIN] = ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_ChnPnts_1', 'Base_Body']
 
 const CARRIERS = {
@@ -105,7 +113,8 @@ export function withSettled(pieces: readonly Piece[]): Piece[] {
             ...surface,
             shapes: new Map([
               ...Object.entries(POSES).map(
-                ([shape, stance]) => [shape, settled(surface, held, bodies, changesInto(stance))] as const,
+                ([shape, stance]) =>
+                  [shape, settled(surface, held, bodies, changesInto(stance), RIDES_UP[shape])] as const,
               ),
               ...flattenedCaps(surface),
             ]),

@@ -88,7 +88,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
 }
 
 /** Where its front is tied, metres to her left of her middle and up. */
-const KNOT = { x: -0.034, y: 0.965 } as const
+const KNOT = { x: -0.03, y: 0.978 } as const
 
 /** What its front is tied with: a knot over the hem, and two ends that hang from it. */
 export function frontTie(shirt: Field): Cloth {
@@ -108,10 +108,10 @@ export function frontTie(shirt: Field): Cloth {
       { radius: (t) => along(width, t), sides: 6, flat: { field: shirt, share: 0.3 } },
     )
   const mesh = joinMeshes([
-    band([[0.002, 0.002], [-0.012, -0.026], [-0.026, -0.062]], 0.0035, [0.006, 0.011, 0.013, 0.012]), // biome-ignore format: pairs
-    band([[0, 0.002], [0.012, -0.024], [0.018, -0.052]], 0.006, [0.006, 0.011, 0.0125, 0.011]), // biome-ignore format: pairs
+    band([[0.004, 0.002], [-0.018, -0.034], [-0.042, -0.088]], 0.0035, [0.008, 0.016, 0.021, 0.019]), // biome-ignore format: pairs
+    band([[0, 0.002], [0.016, -0.034], [0.026, -0.076]], 0.0065, [0.008, 0.016, 0.02, 0.018]), // biome-ignore format: pairs
     // Round both.
-    band([[-0.013, 0.004], [0, 0.001], [0.013, -0.002]], 0.009, [0.005, 0.0105, 0.0115, 0.0105, 0.005]), // biome-ignore format: pairs
+    band([[-0.02, 0.005], [0, 0.002], [0.02, -0.003]], 0.0105, [0.008, 0.0155, 0.0175, 0.0155, 0.008]), // biome-ignore format: pairs
   ])
   return { mesh, normals: smoothNormals(mesh) }
 }
@@ -124,7 +124,8 @@ function along(values: readonly number[], t: number): number {
 
 const sleeveEnd = cuff(0.142)
 
-/** Deeper in front and behind than at the sides. */
+/** Deeper in front and behind than at the sides, and drawn up to where it is tied. */
 function hemHeight(x: number, z: number): number {
-  return 0.949 - 0.007 * Math.cos(2 * Math.atan2(x, z))
+  const tied = z > 0 ? 0.03 * bump(x - KNOT.x, 0.045) : 0
+  return 0.949 - 0.007 * Math.cos(2 * Math.atan2(x, z)) + tied
 }
