@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from 'three'
 import { type HitPointInfo, MeshBVH } from 'three-mesh-bvh'
+import { smoothstep } from '../forms/curve'
 import type { ShapeOffsets } from '../gltf/model'
 import { type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import type { SkinWeights } from '../rig/weights'
@@ -76,35 +77,46 @@ export function settled(
     point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
   })
   const sewnOn = knit.rest.map((_, i) => (knit.isCloth[i] ? offsets[i]! : evened(knit, offsets, i)))
-  const still = bodyOf(
-    bodies,
-    changes.map(() => new Matrix4()),
-  )
   for (const trim of trimsOf(knit)) {
     if (trim.some((i) => holds[i]! > 0)) continue
     const places = trim.map((i) => sewnOn[i]!.clone().add(knit.rest[i]!).applyMatrix4(carriers[i]!))
-    const under = nearestOf(posed, places)
-    const before = trim.map((i) => knit.rest[i]!)
-    const { off } = nearestOf(still, before)
-    if (!Number.isFinite(off - under.off)) continue
+    letDown(trim.map((i) => knit.rest[i]!), places, posed) // biome-ignore format: one call
     trim.forEach((i, k) => {
-      const point = places[k]!.addScaledVector(under.out, off - under.off)
-      sewnOn[i] = point.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
+      sewnOn[i] = places[k]!.applyMatrix4(toRest[i]!).sub(knit.rest[i]!)
     })
   }
   return laidBack(knit, sewnOn)
 }
 
-/** How near the nearest of some points is to her, and which way is off her there. */
-function nearestOf(body: Body, points: readonly Vector3[]): { off: number; out: Vector3 } {
-  const nearest = { off: Number.POSITIVE_INFINITY, out: new Vector3() }
-  for (const point of points) {
+/** Lengths of what is tied to a garment, metres: so far down it hangs free, and so near it lies. */
+const HANGS = Object.freeze({ below: 0.035, off: 0.003, even: 0.012 })
+
+/** Lays on her what hangs from a garment by its upper end: that stays where it is. */
+function letDown(rest: readonly Vector3[], places: readonly Vector3[], body: Body): void {
+  const top = Math.max(...rest.map(({ y }) => y))
+  const out = new Vector3()
+  const offs = places.map((point) => {
     const off = body.off(point)
-    if (off === null || off >= nearest.off) continue
-    nearest.off = off
-    nearest.out.copy(body.out)
-  }
-  return nearest
+    if (off !== null) out.add(body.out)
+    return off ?? Number.POSITIVE_INFINITY
+  })
+  out.normalize()
+  places.forEach((point, i) => {
+    const { y } = rest[i]!
+    // Its underside lies on her, and what is over it goes along: each by itself, it would be crumpled.
+    let [sum, shares] = [0, 0]
+    rest.forEach((other, k) => {
+      const under = offs.reduce(
+        (least, off, n) => (Math.abs(rest[n]!.y - other.y) < HANGS.even ? Math.min(least, off) : least),
+        offs[k]!,
+      )
+      const share = Math.exp(-0.5 * ((other.y - y) / HANGS.even) ** 2)
+      if (!Number.isFinite(under)) return
+      sum += share * under
+      shares += share
+    })
+    if (shares) point.addScaledVector(out, smoothstep(0, HANGS.below, top - y) * (HANGS.off - sum / shares))
+  })
 }
 
 /**
@@ -152,7 +164,7 @@ interface Knit {
   readonly pieces: readonly number[]
 }
 
-/** What is sewn on in one place, and no wider than this, lies on her as near as it does at rest. Metres. */
+/** What is sewn on in one place is no wider than this, metres. */
 const TRIM = 0.15
 
 function trimsOf({ pieces, isCloth, rest }: Knit): number[][] {
