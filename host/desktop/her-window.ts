@@ -8,10 +8,12 @@ import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-f
 import { presentationState } from '../../src/stage/desktop-frame'
 import { applyAvatarQuality, renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
+import { HeadFollow } from '../../src/stage/head-follow'
 import { isMoving } from '../../src/stage/her-moves'
 import { lookThumbnail } from '../../src/stage/look-thumbnail'
 import type { Quality } from '../../src/stage/quality'
 import { AvatarRenderBuffer } from '../../src/stage/render-surface'
+import { headBox } from '../../src/stage/view'
 import { wheelInput } from '../../src/stage/wheel-input'
 import {
   AvatarViewport,
@@ -70,6 +72,9 @@ export class HerWindow {
   private fit: SurfaceFit | null = null
   /** The scale she showed whole at when the zoom began. */
   private wholeScale = 1
+  /** Somebody came closer to her face, and has moved the view nowhere else since: it goes after her. */
+  private onFace = false
+  private readonly headFollow = new HeadFollow()
   private pointer: ImagePoint | null = null
   private touchedAt = Number.NEGATIVE_INFINITY
   private readonly nods: HeadNod
@@ -132,6 +137,7 @@ export class HerWindow {
   }
 
   showWhole(): void {
+    this.onFace = false
     this.walks.leave()
     this.camera.leave()
     this.fit = null
@@ -149,6 +155,8 @@ export class HerWindow {
   /** Brings the user closer to her face, or back. */
   approach(way: 'closer' | 'back'): void {
     this.walks.leave()
+    this.onFace = true
+    this.headFollow.reset()
     if (this.camera.step(way, performance.now())) {
       this.fit = null
       this.touched()
@@ -175,7 +183,7 @@ export class HerWindow {
         interacting: now - this.touchedAt < INTERACTS,
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
-        moving: this.walks.busy || this.camera.moving || this.nods.busy || isMoving(avatar, now),
+        moving: this.walks.busy || this.followsFace || this.nods.busy || isMoving(avatar, now),
         face: attention.blinking(now),
         gesture: 0,
         slow: false,
@@ -214,12 +222,25 @@ export class HerWindow {
     const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
     this.lastState = state
     this.nods.apply(now)
-    const part = near ?? this.view()
+    const part = this.withFace(near ?? this.view(), now)
     avatar.render(now, state, part && { ...part, ...this.pixels(now) })
     this.events.drawn(avatar)
     if (!this.returning || this.camera.on) return
     this.returning = false
     this.zoom(this.viewport.scale, this.face())
+  }
+
+  /** The camera comes to her face, or the view goes after it. */
+  private get followsFace(): boolean {
+    return this.camera.moving || this.headFollow.easing
+  }
+
+  /** The part to show with her face in it: standing up or posing takes it elsewhere. */
+  private withFace(part: ViewRect | null, now: number): ViewRect | null {
+    const { avatar, headFollow, stage } = this
+    if (!part || !this.onFace) return part
+    const { clientWidth: w, clientHeight: h } = stage
+    return { ...part, ...headFollow.keepHeadIn(part, headBox(avatar), w, { x: 0, y: 0, w, h }, now) }
   }
 
   /** Where the pointer is before her face, when she looks after it. */
@@ -320,8 +341,10 @@ export class HerWindow {
       (event) => {
         event.preventDefault()
         const input = wheelInput(event, stage.clientHeight)
-        if ('factor' in input) this.zoom(input.factor, local(event))
-        else this.turn(input.yaw, input.pitch)
+        if ('factor' in input) {
+          this.onFace = false
+          this.zoom(input.factor, local(event))
+        } else this.turn(input.yaw, input.pitch)
       },
       { passive: false },
     )
@@ -372,6 +395,7 @@ export class HerWindow {
 
   private pan(dx: number, dy: number): void {
     const { fit } = this
+    this.onFace = false
     if (fit) this.place({ ...fit, x: fit.x + dx, y: fit.y + dy })
   }
 

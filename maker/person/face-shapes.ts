@@ -62,7 +62,7 @@ const TONGUE_ROOT = 0.3
  * What is left of a tongue's width when it comes out by its whole `reach` (millimetres): it stretches, all but its
  * root. Were only the tip slim, the rest would show beside it in the corners of the mouth.
  */
-const TONGUE_OUT = { width: 0.6, reach: 36, root: 0.3 }
+const TONGUE_OUT = { width: 0.68, reach: 36, root: 0.3, tip: 0.74 }
 /**
  * The brow's ends and height, how far above it the skin comes along, and where below it the skin stays: at the
  * lid, and at the root of the nose. Millimetres.
@@ -121,8 +121,11 @@ export class FaceShapes {
         // It comes out over the lower lip, not through it.
         const over = TONGUE_ARCH * Math.max(0, way[2]) * 4 * share * (1 - share)
         const stretched = smoothstep(0, TONGUE_OUT.root, share) * clamp(way[2] / TONGUE_OUT.reach)
+        // Broad to the tip inside, it would come out as a strap that is cut off.
+        const end = smoothstep(TONGUE_OUT.tip, 1, share)
+        const round = Math.sqrt(Math.max(0, 1 - 0.55 * end * end))
         const out: Vec3 = [
-          point[0] * mix(1, TONGUE_OUT.width, stretched),
+          point[0] * mix(1, TONGUE_OUT.width * round, stretched),
           point[1] + way[1] * share ** 2 + over,
           point[2] + way[2] * share,
         ]

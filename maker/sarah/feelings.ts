@@ -58,11 +58,13 @@ export const FEELINGS = {
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
-    jaw: 13,
+    jaw: 12,
+    teeth: 5.5,
     tongue: [0, -12, 64],
     roll: [0, 0.6],
-    // Her lower lip makes way: shapes go straight, and her tongue would come out through it.
-    lips: lips([2, 2.4, -1.4], [0, -1, 0], [0, -7.5, -3], 2, 1.4),
+    // Her lower lip makes way: shapes go straight, and her tongue would come out through it. Slimmer towards its corners,
+    // her mouth is a wedge.
+    lips: lips([-0.6, 0.8, -1], [0, -0.6, 0], [0, -7, -3], 1.6, 0.9),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
@@ -107,8 +109,14 @@ export const FEELINGS = {
   },
   'Brow.frown': {
     wornAt: 0.55,
-    // One brow up and both drawn together, neither down: that is cross.
-    with: { browOuterUpLeft: 0.7, mouthSmileRight: 0.4, mouthFrownLeft: 0.15 },
+    // Both drawn together, neither down: that is cross. Her mouth goes to one side, with no corner up: that is smug.
+    with: {
+      browOuterUpLeft: 0.2,
+      mouthStretchRight: 0.6,
+      mouthStretchLeft: -0.6,
+      mouthFrownLeft: 0.3,
+      mouthFrownRight: 0.3,
+    },
     brow: [
       [-4, 2.5, 2.2],
       [-1, 1, 0],

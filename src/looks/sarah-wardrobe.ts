@@ -129,6 +129,7 @@ export const SARAH: Wardrobe = {
       original: '#f3f0ea',
       warmth: 0,
       tags: ['casual', 'sport', 'weekend', 'summer', 'holiday', 'beach'],
+      masks: [['casual', FEET, 'all']],
     },
     {
       id: 'strap-heels',

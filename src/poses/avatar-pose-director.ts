@@ -35,6 +35,8 @@ import { type AnatomicalPath, anatomicalPath, type Goal } from './ways/anatomica
 import { plannedTransition } from './ways/planned-transition'
 import { POSTURE_LASTS } from './written/body-language'
 
+const AHEAD = Object.freeze({ x: 0, y: 0 })
+
 /** What is to be known of a pose that she holds. */
 export interface HoldOptions {
   readonly now?: number
@@ -149,8 +151,8 @@ export class AvatarPoseDirector {
     return {
       ...faced,
       head: this.head,
-      gaze: this.face.gaze,
-      lookTarget: undefined,
+      gaze: AHEAD,
+      lookTarget: this.face.lookedAt(this.avatar),
       audienceContact: false,
       cameraFocus: false,
       // On her way her head is the pose's alone; held, it is never quite still.

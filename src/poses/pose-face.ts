@@ -1,3 +1,5 @@
+import { Vector3 } from 'three'
+import type { Avatar3D } from '../renderer/avatar3d'
 import { type FaceChannels, mergeChannels } from '../renderer/face/face-channels'
 import { FaceDirector } from '../renderer/face/face-director'
 import { channelTest } from '../renderer/face/felt-expressions'
@@ -8,17 +10,30 @@ import { clamp, lerp } from '../skeleton/easing'
 const ASLEEP = 'asleep'
 const SHUTTING = 350 // ms
 
-/** Where she looks with a face that a pose shows, on the picture, right and up: straight ahead, who is thinking glares. */
-const LOOKS: ReadonlyMap<string | null, FrameState['gaze']> = new Map([['thinking', { x: 0.5, y: 0.65 }]])
-const AHEAD = Object.freeze({ x: 0, y: 0 })
+/**
+ * Where she looks past the viewer with a face that a pose shows, right and up on the picture; fractions of how far off they
+ * are. Straight ahead, who is thinking glares.
+ */
+const LOOKS: ReadonlyMap<string | null, NonNullable<FrameState['look']>> = new Map([
+  ['thinking', { x: 0.42, y: 0.36 }],
+])
+
+const place = new Vector3()
+const across = new Vector3()
 
 /** The expression that goes with a pose. It comes as she takes the pose, and stays while she holds it. */
 export class PoseFace {
   private readonly director = new FaceDirector()
   private shown: string | null = null
 
-  get gaze(): FrameState['gaze'] {
-    return LOOKS.get(this.shown) ?? AHEAD
+  /** The place past the viewer that she looks at with it, in the world; none when she looks where her head does. */
+  lookedAt({ camera, headCenter }: Pick<Avatar3D, 'camera' | 'headCenter'>): FrameState['lookTarget'] {
+    const look = LOOKS.get(this.shown)
+    if (!look || !headCenter) return undefined
+    camera.getWorldPosition(place).setY(headCenter.y)
+    const away = place.distanceTo(headCenter)
+    place.addScaledVector(across.setFromMatrixColumn(camera.matrixWorld, 0), look.x * away)
+    return place.addScaledVector(across.setFromMatrixColumn(camera.matrixWorld, 1), look.y * away)
   }
   /** How far her lids are shut, 0 to 1, and when that was. */
   private lids = 0

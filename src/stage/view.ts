@@ -339,7 +339,7 @@ const textureHeight = ({ height }: Avatar3D, part: Rect): number =>
   Math.min(TEXTURE_HEIGHT.most, (TEXTURE_HEIGHT.whole * height) / part.h)
 
 /** A square about her head with all her hair in it. */
-function headBox(avatar: Avatar3D): HeadBox | null {
+export function headBox(avatar: Avatar3D): HeadBox | null {
   const head = avatar.headProjection()
   const crown = head && avatar.crownProjection()
   const reach = crown ? Math.hypot(crown.x - head.x, crown.y - head.y) : 0

@@ -108,7 +108,7 @@ export const PLAIN: readonly PlainSlot[] = [
     first: 57,
     colours: [
       ['Black', '#17171a'],
-      ['Nude', '#d9ab8e'],
+      ['Nude', '#b9866c'],
       ['White', '#f0eeea'],
       ['Red', '#a8262e'],
       ['Gold', '#d4ae4e'],

@@ -2,6 +2,7 @@ import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/char
 import { FEET_NAME, SKIN_NAME } from '../skin-names'
 import { SHORTS } from './dress'
 import { IN_BOOTS, UNDER_BOOTS, UNDER_SANDALS } from './heels'
+import { UNDER_SNEAKERS } from './shoes'
 import { GUSSET, LEG_LINE } from './swimwear'
 
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
@@ -52,7 +53,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'casual',
     label: 'Casual',
     nodes: ['Fem-A_Top_Ac_Tshtt', ...TROUSERS, 'Fem-A_Fot_Ac_Sndlhl'],
-    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_SHIRT] },
+    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_SHIRT], [FEET_NAME]: [UNDER_SNEAKERS] },
   },
   {
     id: 'tactical',

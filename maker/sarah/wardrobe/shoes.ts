@@ -106,6 +106,9 @@ export function sneakers(body: BodyField): Garment {
   }
 }
 
+/** Her feet inside them, up to below the rim: skin came out through the canvas where her toes bend. */
+export const UNDER_SNEAKERS = { min: [-0.3, -0.1, -0.3], max: [0.3, 0.066, 0.3] }
+
 /** Laces across the instep, from hole to hole. */
 export function laces(body: BodyField): Cloth {
   const shoe = canvas(body)

@@ -499,7 +499,8 @@ export const LIBRARY_POSES: readonly (readonly [
       support: 'sit_floor',
       body: { turn: -25, tilt: 0 },
       spine: { bend: 42, side: 0, twist: 0 },
-      head: { nod: 5, turn: 15 },
+      // Her face is up over her knees: bowed, it lies in its own shade.
+      head: { nod: -24, turn: 15 },
       ...both({
         // Her arms come round her legs, and her fingertips meet before them.
         shoulder: { raise: 40, dir: 40, rotation: -70 },
