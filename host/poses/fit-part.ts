@@ -52,6 +52,8 @@ export function fitted(under: PosePart, part: PosePart): PosePart {
   const folded = FOLDED[support]
   const lifted = SIDES.filter((side) => over.sides[side].foot === 'off')
   const own = (side: (typeof SIDES)[number]): WrittenSide => {
+    // Written for where she sits.
+    if (other) return over.sides[side]
     // To lift one leg she stands on the other; where something else bears her, that one stays as it is.
     const told = lifted.length === 1 && lifted[0] !== side ? armIn(over.sides[side]) : over.sides[side]
     return folded ? legFolded(told, folded, body?.lean) : told
@@ -81,7 +83,7 @@ function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
     return hasArms || Object.keys(over.sides[side]).length > 0 ? leg : {}
   })
   const told = { ...over, sides: { left, right }, ...(other.spine && { body, spine: other.spine }) }
-  if (!hasArms) return told
+  if (!hasArms) return { ...told, contacts: other.contacts?.filter(({ part }) => !OF_ARM.test(part)) }
   const isTold = ({ part }: { readonly part: string }) =>
     over.contacts?.some((touch) => touch.part.split('_')[0] === part.split('_')[0])
   return { ...told, contacts: other.contacts?.filter(isTold) }

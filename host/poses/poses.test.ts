@@ -164,7 +164,7 @@ it('does it as one does where she sits or kneels already', async () => {
   }
   const crossed = await after('sit on the floor', 'cross your legs')
   expect(Math.min(crossed.left!.knee!, crossed.right!.knee!)).toBeGreaterThan(80)
-  expect((await after('sit on a chair', 'cross your legs')).right?.foot).toBe('off')
+  expect((await after('sit on a chair', 'cross your legs')).left?.foot).toBe('off')
   const birdDog = await after('get on all fours', 'lift your right leg back')
   expect([birdDog.left?.knee, birdDog.right?.foot]).toEqual([90, 'off'])
   expect(birdDog.contacts).toContainEqual({ part: 'left_knee', on: 'floor' })
