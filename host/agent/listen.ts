@@ -6,6 +6,8 @@ import { chancesOf } from './choose'
 /** Talk that only tells of something. What she answers to it depends on whether that is good or bad. */
 export const TOLD = /^(?:news|good-news|bad-day|grief|wronged|crisis)\b/
 const GOOD = /^good-news\b/
+/** Whoever may be in danger, or has lost somebody, isn't asked how that feels. */
+const GRAVE = /^(?:crisis|grief)$/
 const BAD = /^(?:bad-day|grief|wronged|crisis)\b/
 
 const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
@@ -46,8 +48,8 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   const [mood, share] = likeliest<Mood>(shares)
   const [group] = topic.split(' ')
   const own = grouped(wants, (want) => want.split(' ')[1]).get(group) ?? 0
-  // Whoever may be in danger isn't asked how that feels. What stands in the examples is known for what it is.
-  if ((own === 1 && group !== 'news') || (group === 'crisis' && own > VERY_SURE && mood !== 'joy'))
+  // What stands in the examples is known for what it is.
+  if ((own === 1 && group !== 'news') || (GRAVE.test(group) && own > VERY_SURE && mood !== 'joy'))
     return topic
   if (share < SURE) return (shares.get('sorrow') ?? 0) > A_LITTLE ? 'news mixed' : 'news'
   if (mood !== 'neither' && moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return topic

@@ -8,7 +8,7 @@ const WISH = [
 ].join('|')
 /** "My friend Leo" is Leo. */
 const WHOM =
-  '(?:(?:my|our|his|her) [\\p{L}-]+ (?=[\\p{L}-]+$))?(?<whom>(?!(?:me|us|an?|that|it|some\\w*|any\\w*)\\b)(?:(?:my|our|the|his|her) )?[\\p{L}-]+)'
+  '(?:(?:my|our|his|her) [\\p{L}-]+ (?=[\\p{L}-]+$))?(?<whom>(?!(?:me|us|an?|that|it|in|and|now|again|please|some\\w*|any\\w*)\\b)(?:(?:my|our|the|his|her) )?[\\p{L}-]+)'
 const REQUESTS = [
   `^(?:say|shout) (?:an? )?(?:big )?(?<words>${WISH})\\b(?: (?:to|for))?(?: ${WHOM})?`,
   `^(?:wish|tell) ${WHOM} (?:an? |the )?(?:very )?(?<words>${WISH})\\b`,
