@@ -80,9 +80,11 @@ export function meansAnother(stylist: Stylist, { prompt = '' }: BodyPlan): boole
 }
 const OTHER_ONE = /\bthe other one(?: please)?[ .!?]*$|^另一[件条双个][。！]?$/i
 
-/** Whether she wears any of the pieces that a text names. */
+/** Whether she wears any of the pieces that a text names, or has none like it. */
 function isOn({ catalogue, current }: Worn, text: string): boolean {
-  const ids = wishFor(rulesFor(catalogue.characterId), text).wanted.flatMap((kind) => kind.ids)
+  const { wanted, missing } = wishFor(rulesFor(catalogue.characterId), text)
+  const ids = wanted.flatMap((kind) => kind.ids)
+  if (missing.length > 0) return true
   return garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false
 }
 
@@ -186,7 +188,7 @@ function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan)
     ...(said.cut ? ['My clothes only come as they are cut.'] : []),
     ...(said.lacks && stylist.rules ? [hasNone(stylist.rules, said.lacks)] : []),
   ]
-  if (reasons.length === 0) return changed
+  if (reasons.length === 0) return changed?.looks.length || changed?.notes.length ? changed : null
   const notes = changed?.notes.filter((note) => !NOTHING_TO_DO.includes(note)) ?? []
   const looks = changed?.looks ?? []
   // She says one thing where nothing comes of it.

@@ -65,7 +65,10 @@ const PARTS = {
   instead: ['instead of|rather than', '而不是'],
   // "With boots too" finds no fault.
   too: ['too(?= \\w)', '太'],
-  is: ["(?:it|that|this|the)(?:'s)|is|are|was|were|looks?|looked|(?:you'd |would )(?:be|look)", '是'],
+  is: [
+    "makes? you look|(?:it|that|this|the)(?:'s)|is|are|was|were|looks?|looked|(?:you'd |would )(?:be|look)",
+    '是',
+  ],
   i: ['i|we|my|our', '我的?'],
   asks: ['do you (?:still )?have|have you (?:still )?got|(?:is|are) there', '有没有'],
   and: ['and|or|nor', '和|跟|或者?'],

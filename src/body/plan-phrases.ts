@@ -256,8 +256,8 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'less_formal',
     phrases(
-      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious|glam|dolled up|stuffy|stiff)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
-      `(?:休闲|舒服|舒适|随意|随便)${A_BIT}`,
+      `(?:less |${TOO})(?:formal|dressy|fancy|elegant|serious|glam|dolled up|stuffy|stiff|strict)|comfier|more (?:casual|comf\\w+|relaxed|laid.?back)|dress (?:it )?down`,
+      `(?:休闲|舒服|舒适|随意|随便|普通|日常)${A_BIT}`,
     ),
   ],
   [

@@ -225,7 +225,8 @@ function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: 
   const [family, ...others] = wished
   const worn = garments.find(({ id }) => id === piece?.garment)
   const name = piece ? colorName(piece.hex) : ''
-  if (!worn || !family || more.length + others.length > 0 || name.includes(family)) return WORN_ALREADY
+  const isThat = piece?.family === family || name.includes(family ?? '')
+  if (!worn || !family || more.length + others.length > 0 || isThat) return WORN_ALREADY
   const label = shortLabel(worn).toLowerCase()
   return `This ${name} is as ${family} as my ${label} ${label.endsWith('s') ? 'get' : 'gets'}.`
 }

@@ -13,7 +13,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   [/wedding|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
   [/disco|club|rave\b/i, ['red', 'gold']],
-  [/christmas|圣诞/i, ['red', 'green', 'white']],
+  [/christmas|xmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   // On black jeans a gold chain looks like a night out.
   ['sport', ['blue', 'white']],

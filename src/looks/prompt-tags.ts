@@ -34,11 +34,11 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
   summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏/i,
   winter:
-    /winter|snow|cold|christmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
+    /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
   cozy: /co[sz]y|\blayer(?:s| up)\b(?!.*\boff\b)|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
-  evening: /evening|night|dinner|restaurant|gala|opera|cocktail|晚|夜/i,
+  evening: /evening|\bgo(?:ing)? out\b|night|dinner|restaurant|gala|opera|cocktail|晚|夜|大餐|餐厅/i,
   outdoors:
     /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
   party:
@@ -48,7 +48,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\bmatch\b(?! (?:your|the|my|that|it)\b)|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\b(?:the|a) match\b|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
   edgy: /edgy|\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|spooky|酷|街头/i,
@@ -82,7 +82,7 @@ const HAIR = /hair|blonde|brunette|redhead|\bginger\b|头发|发[色型]|金发/
 
 /** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
-  'make[- ]?up|natural look|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|rouge|foundation|concealer',
+  'make[- ]?up|natural look|lips(?:tick)?|lipp(?:y|ie)|lip ?(?:gloss|liner)|cheeks|blusher|(?<=\\b(?:of|some|more|less|no|your) )blush|rouge|foundation|concealer',
   '|eye ?(?:shadow|liner)|mascara|lashes|smok(?:y|ey)(?: eyes?)?',
 ].join('')
 
@@ -123,7 +123,7 @@ export function promptTags(prompt: unknown): PromptReading {
     tags.delete('cozy')
     tags.add('summer')
   }
-  if (tags.has('evening') && /christmas|圣诞/i.test(text)) tags.delete('winter')
+  if (tags.has('evening') && /christmas|xmas|圣诞/i.test(text)) tags.delete('winter')
   return {
     tags,
     colors: [...(colours.length === 0 && SEA.test(text) ? ['blue'] : colours), ...named(SHADES, text)],
