@@ -160,8 +160,12 @@ export class ClothBody {
     }
   }
 
-  /** Takes points out of it, four numbers each, from the number `first` on. */
-  clear(points: Float32Array, first: number): void {
+  /**
+   * Takes points out of it, four numbers each, from the number `first` on.
+   * @param towards Where they are on their way to: out to that side of a limb. By the shortest way they would end on both sides
+   * of a knee, and bare it.
+   */
+  clear(points: Float32Array, towards: Float32Array, first: number): void {
     const { now, arms } = this
     for (let c = 0; c < arms; c += CAPSULE) {
       const ax = now[c]
@@ -180,12 +184,18 @@ export class ClothBody {
         const y = py - along * dy
         const z = pz - along * dz
         const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
-        const square = x * x + y * y + z * z
-        if (square >= radius * radius || square < 1e-10) continue
-        const push = radius / Math.sqrt(square) - 1
-        points[at] += push * x
-        points[at + 1] += push * y
-        points[at + 2] += push * z
+        const inside = radius * radius - (x * x + y * y + z * z)
+        if (inside <= 0) continue
+        const ox = towards[at] - ax - along * dx
+        const oy = towards[at + 1] - ay - along * dy
+        const oz = towards[at + 2] - az - along * dz
+        const away = Math.sqrt(ox * ox + oy * oy + oz * oz)
+        if (away < 1e-5) continue
+        const out = (x * ox + y * oy + z * oz) / away
+        const push = (Math.sqrt(out * out + inside) - out) / away
+        points[at] += push * ox
+        points[at + 1] += push * oy
+        points[at + 2] += push * oz
       }
     }
   }

@@ -22,22 +22,25 @@ const blend = new Matrix4()
 export class DrapedSheet {
   /** By their places among the known poses, once she has been near them. */
   private readonly laid: Laid[] = []
+  private readonly joints: Float32Array
 
   constructor(
     private readonly sheet: ClothSheet,
     private readonly places: readonly string[],
     private readonly poses: KnownPoses,
-  ) {}
+  ) {
+    this.joints = new Float32Array(sheet.rest.length)
+  }
 
   /**
-   * Writes where its joints lie as she holds herself now.
-   * @param goal Where her skin has the first so many of them.
+   * Where its joints lie as she holds herself now. The list is the same one each time.
+   * @param goal Where her skin has the first so many of its numbers.
    */
-  write(out: Float32Array, goal: Float32Array, held: number): void {
-    out.fill(0)
+  lay(goal: Float32Array, held: number): Float32Array {
+    const out = this.joints.fill(0)
     this.poses.known.forEach(({ share, toNow }, i) => {
       if (!share) return
-      this.laid[i] ??= this.lay(i)
+      this.laid[i] ??= this.take(i)
       const { joints, shares } = this.laid[i]
       for (let at = 0, s = 0; at < joints.length; at += 4, s += CARRIERS) {
         const e = blend.elements.fill(0)
@@ -54,6 +57,7 @@ export class DrapedSheet {
       }
     })
     this.follow(out, goal, held)
+    return out
   }
 
   private follow(out: Float32Array, goal: Float32Array, held: number): void {
@@ -66,7 +70,7 @@ export class DrapedSheet {
     out.set(goal.subarray(0, held))
   }
 
-  private lay(i: number): Laid {
+  private take(i: number): Laid {
     const { sheet } = this
     const { known } = this.poses
     const { pose, isMirrored, limbs } = known[i]

@@ -229,13 +229,14 @@ export class HangingGarment {
   lie(share: number, body: ClothBody): void {
     const { cloth, draped } = this
     if (!this.isWorn || !cloth || !draped) return
-    const { joints } = cloth.sheet
+    const { joints, columns } = cloth.sheet
+    const held = 4 * HELD * columns
     this.wasWorn = true
-    draped.write(joints, cloth.goal, 4 * HELD * cloth.sheet.columns)
-    body.clear(joints, 4 * HELD * cloth.sheet.columns)
+    const laid = draped.lay(cloth.goal, held)
+    for (let i = 0; i < joints.length; i++) joints[i] = lerp(cloth.joints[i], laid[i], share)
+    body.clear(joints, laid, held)
     for (let at = 1; at < joints.length; at += 4) joints[at] = Math.max(joints[at], this.floor)
     if (share === 1) cloth.takeUp(joints)
-    else for (let i = 0; i < joints.length; i++) joints[i] = lerp(cloth.joints[i], joints[i], share)
     cloth.sheet.update()
   }
 
@@ -263,7 +264,7 @@ export class HangingGarment {
       const share = smoothstep(this.fading)
       for (let i = 0; i < joints.length; i++) sheet.joints[i] += (this.other.joints[i] - joints[i]) * share
       // A leg may lie between the two.
-      body.clear(sheet.joints, 4 * HELD * sheet.columns)
+      body.clear(sheet.joints, joints, 4 * HELD * sheet.columns)
     }
     sheet.update()
   }
