@@ -20,6 +20,7 @@ test('a set shows its own meshes and borrows the skin it covers from the outfits
   expect(outfit.bodyMasks).toEqual({
     [SKIN]: [casual![SKIN]![0], ...tactical![SKIN]!.slice(1)],
     Top_Ac_Tshtt: tactical!.Top_Ac_Tshtt,
+    Whl_Ac_Belt: tactical!.Whl_Ac_Belt,
     Whl_Ac_VDress: tactical!.Whl_Ac_VDress,
     [FEET]: dress![FEET],
   })

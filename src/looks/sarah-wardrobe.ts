@@ -117,6 +117,7 @@ export const SARAH: Wardrobe = {
         ['tactical', SKIN, [1, 2]],
         ['tactical', 'Top_Ac_Tshtt', 'all'],
         ['tactical', 'Whl_Ac_VDress', 'all'],
+        ['tactical', 'Whl_Ac_Belt', 'all'],
       ],
     },
     // Her shoes go by the names of their nodes in every look that was ever kept; the labels say what they are.

@@ -237,7 +237,7 @@ const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.7
 /** A canvas shoe walks on gum: white all over, its soles were blank plates. */
 const outsole = (_point: Vec3, [, up]: Vec3): Vec3 => (up < -0.5 ? [0.72, 0.55, 0.37] : [1, 1, 1])
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
-const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
+const LEATHER = { ...plainLook('Whl_Ac_Belt', '#d8b476', 0.45), extras: { avatarBodyMasks: true } }
 /** So dark that it passes for shadow where a skirt of any colour rides up. */
 const SWIMWEAR = {
   ...plainLook('Bot_Ac_BknBrzl', '#35242a', 0.62),

@@ -27,6 +27,9 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
   { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
 
+/** The dress's belt under the coat: its buckle and the coat's chain lay on top of each other. */
+const BELT_UNDER_COAT: MaskBox = { min: [-0.3, 0.9, -0.3], max: [0.3, 1.2, 0.3] }
+
 /**
  * What the dress and the shorts in it cover in any pose: her trunk, and her shoulders right up to the neckline, which came
  * through as she reached ahead or leaned on her knees.
@@ -65,6 +68,7 @@ export const OUTFITS: readonly Outfit[] = [
       Bot_Ac_ChnPnts: [IN_BOOTS],
       // Worn under the coat when she composes a look.
       Whl_Ac_VDress: DRESS_UNDER_COAT,
+      Whl_Ac_Belt: [BELT_UNDER_COAT],
     },
   },
   {

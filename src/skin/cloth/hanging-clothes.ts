@@ -147,8 +147,9 @@ export class HangingClothes {
 
   /** How much of it lies as in a pose that is known, 0 to 1. */
   private lieDown(seconds: number): number {
-    this.poses.update(this.toModel, this.shape.carried)
-    const { near } = this.poses
+    // On her feet she is far from all of them.
+    if (this.shape.stands < 1) this.poses.update(this.toModel, this.shape.carried)
+    const near = this.shape.stands < 1 ? this.poses.near : 0
     this.lies = near ? Math.min(1, this.lies + seconds / LIES_DOWN) : 0
     return near * smoothstep(this.lies)
   }

@@ -75,23 +75,22 @@ export class KnownPoses {
   update(toModel: Matrix4, pelvis: Matrix4): void {
     const { bones, lines, known, carriers } = this
     if (!known.length) return
-    bones.forEach((leg, side) => {
-      for (const part of [0, 1])
-        lines[side + 2 * part]
-          .setFromMatrixPosition(leg[part + 1].matrixWorld)
-          .sub(point.setFromMatrixPosition(leg[part].matrixWorld))
-          .transformDirection(toModel)
+    lines.forEach((way, i) => {
+      const leg = bones[i % 2]
+      const part = i >> 1
+      way.setFromMatrixPosition(leg[part + 1].matrixWorld)
+      way.sub(point.setFromMatrixPosition(leg[part].matrixWorld)).transformDirection(toModel)
     })
     // Which way she faces: her poses are told as seen from before her.
     const { elements } = pelvis
     const heading = Math.hypot(elements[0], elements[2]) || 1
-    const [cos, sin] = [elements[0] / heading, -elements[2] / heading]
+    const cos = elements[0] / heading
+    const sin = -elements[2] / heading
     const facing = ({ x, y, z }: Vector3, out: Vector3) => out.set(cos * x - sin * z, y, sin * x + cos * z)
     facing(ahead.set(elements[4], elements[5], elements[6]), up)
-    const hips = [0, 1].map(
-      (side) => point.setFromMatrixPosition(bones[side][0].matrixWorld).applyMatrix4(toModel).y,
-    )
-    const height = (hips[0] + hips[1]) / 2 - this.ground
+    let height = -this.ground
+    for (const [hip] of bones)
+      height += point.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel).y / 2
     let least = Number.POSITIVE_INFINITY
     let sum = 0
     for (const one of known) {
