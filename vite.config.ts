@@ -23,7 +23,7 @@ function stageFiles(): Plugin {
 }
 
 /** The parts that the page's script is cut into, below. */
-const SCRIPT = /\/(scene|drawing|her)-[^/]+\.js$/
+const SCRIPT = /\/(scene|drawing|her|stage)-[^/]+\.js$/
 /** Parts that it asks for by itself, but she is sure to need, or as good as: they come with it, not after it. */
 const SURE = /\/(late-layers|make-portrait)-[^/]+\.js$/
 
@@ -98,6 +98,8 @@ export default defineConfig({
               test: /src\/(renderer|skeleton|options|motion|skin|hands|portrait|talk)\//,
               tags: ['$initial'],
             },
+            // What is left of the page's script is asked for anew at each visit; this stays as it is.
+            { name: 'stage', test: /src\/(?!page\/puppy)/, tags: ['$initial'] },
           ],
         },
       },

@@ -140,7 +140,7 @@ export async function openPacks(
   for (const pack of packs ?? []) {
     const coming = new Map<string, Promise<ArrayBuffer>>()
     files.set(pack, coming)
-    for (const file of firstFiles(pack, look)) {
+    for (const file of new Set(firstFiles(pack, look))) {
       const bytes = download(pack, file)
       bytes.catch(() => {})
       coming.set(file, bytes)
@@ -154,7 +154,9 @@ function firstFiles(pack: AppearancePack, look: Readonly<Record<string, unknown>
   return [
     pack.environment?.file,
     // Which size of a colour she takes is known only later.
-    ...colours.map(({ file }) => file).filter((file) => !Object.hasOwn(pack.variants ?? {}, file ?? '')),
+    ...colours
+      .flatMap(({ file, bindings = [] }) => [file, ...bindings.map((part) => part.file)])
+      .filter((file) => !Object.hasOwn(pack.variants ?? {}, file ?? '')),
   ].filter((file) => hasFile(pack, file))
 }
 
