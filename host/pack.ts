@@ -5,7 +5,7 @@ import { brotliCompress, constants } from 'node:zlib'
 import { isPacked, packedCopy } from './files'
 
 /** What a first visitor waits for. Moves and other clothes come later, and are packed as they are asked for. */
-const AWAITED = /^dist\/page\/(?!vendor\/)|^character\/[^/]+\/(model|shapes)\.\w+$/
+const AWAITED = /^dist\/page\/(?!vendor\/)|^character\/[^/]+\/(model|speech|shapes)\.\w+$/
 
 /** A twelfth smaller than what the host packs as it goes, for twenty times the work. */
 const EFFORT = { params: { [constants.BROTLI_PARAM_QUALITY]: constants.BROTLI_MAX_QUALITY } }

@@ -34,7 +34,7 @@ test('writes a skinned model with face shapes that reads back true', async () =>
     extras: { note: 'kept' },
   })
   const resources = Object.fromEntries(files.map(({ path, bytes }) => [path, Uint8Array.from(bytes)]))
-  expect(Object.keys(resources).sort()).toEqual(['later.bin', 'model.bin', 'model.gltf', 'shapes.bin'])
+  expect(Object.keys(resources).sort()).toEqual(['later.bin', 'model.bin', 'model.gltf', 'speech.bin'])
   const text = new TextDecoder().decode(resources['model.gltf'])
   const io = new NodeIO()
     .registerExtensions(ALL_EXTENSIONS)

@@ -115,8 +115,10 @@ const CARRIED_STEP = 128
 const MODEL = 'model.gltf'
 /** The buffer of all that isn't deferred. */
 const MAIN_BUFFER = 'model.bin'
-/** That of the shapes which wait until she is seen: half of her body's bytes. */
-const SHAPES_BUFFER = 'shapes.bin'
+/** Those of the shapes which wait until she is seen, half of her body's bytes, in the order in which they come. */
+const LATE_BUFFERS = ['speech.bin', 'shapes.bin']
+/** What her mouth does for sounds: she may be talked to at once. */
+const SPEAKS = /^(viseme_|jawOpen|tongueOut|mouth(Pucker|Funnel|Close|Press|Roll|Stretch))/
 /** What she does by herself from her first picture on. */
 const AT_REST = /^(mouthSmile|cheekSquint|eyeBlink|body|head|naturalShift|tailWag|fingers)|Shown$/
 
@@ -252,7 +254,8 @@ class Writer {
     }
     for (const [name, shape] of shapes ?? []) {
       const target = this.#document.createPrimitiveTarget(name)
-      const file = buffer === MAIN_BUFFER && !AT_REST.test(name) ? SHAPES_BUFFER : buffer
+      const late = LATE_BUFFERS[SPEAKS.test(name) ? 0 : 1]!
+      const file = buffer === MAIN_BUFFER && !AT_REST.test(name) ? late : buffer
       target.setAttribute('POSITION', vectors(shape.positions, STEP.moved, file))
       if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.turned, file))
       primitive.addTarget(target)
@@ -321,8 +324,11 @@ class Writer {
   }
 
   #createBuffer(file: string): Buffer {
-    const extras = file === SHAPES_BUFFER ? { avatarLateShapes: true } : {}
-    return this.#document.createBuffer(file).setURI(file).setExtras(extras)
+    const turn = LATE_BUFFERS.indexOf(file) + 1
+    return this.#document
+      .createBuffer(file)
+      .setURI(file)
+      .setExtras(turn > 0 ? { avatarLateShapes: turn } : {})
   }
 }
 

@@ -16,7 +16,10 @@ interface ModelDocument {
     readonly buffer: number
     readonly extensions?: { readonly EXT_meshopt_compression?: { readonly buffer: number } }
   }[]
-  readonly buffers?: readonly { readonly uri?: string; readonly extras?: { avatarLateShapes?: boolean } }[]
+  readonly buffers?: readonly {
+    readonly uri?: string
+    readonly extras?: { avatarLateShapes?: number | boolean }
+  }[]
   readonly meshes?: readonly {
     readonly primitives: readonly { readonly targets?: readonly Readonly<Record<string, number>>[] }[]
   }[]
@@ -34,34 +37,43 @@ type Offsets = BufferAttribute | InterleavedBufferAttribute
 /** Unpacked between two frames: a phone takes a few milliseconds for them. */
 const AT_ONCE = 12
 
+/** A file of shapes: its number in the document, and those of all offsets in it. */
+interface ShapeFile {
+  readonly buffer: number
+  readonly offsets: ReadonlySet<number>
+}
+
 /**
- * The shapes of a model that she does nothing with until somebody talks to her, half of its bytes. They lie in a file of
- * their own. Until that is brought they are there, and move nothing.
+ * The shapes of a model that she does nothing with until somebody talks to her, half of its bytes. They lie in files of
+ * their own, of which the model says in which turn they come. Until then they are there, and move nothing.
  */
 export class LateShapes {
-  /** The number of the file in the document, and of all offsets in it. */
-  private readonly file: number
-  private readonly waiting: ReadonlySet<number>
+  /** Those that are still to come, the next one first. */
+  private readonly files: ShapeFile[]
   private readonly read: LoaderInternals['loadAccessor']
 
   /** For a loader that hasn't read anything yet. */
   constructor(private readonly parser: GLTFParser) {
     const { accessors = [], bufferViews = [], buffers = [], meshes = [] } = parser.json as ModelDocument
-    this.file = buffers.findIndex(({ extras }) => extras?.avatarLateShapes)
-    const liesThere = (view = -1) => {
-      const { buffer, extensions } = bufferViews[view] ?? {}
-      return buffer !== undefined && (extensions?.EXT_meshopt_compression?.buffer ?? buffer) === this.file
+    const bufferOf = (offsets: number) => {
+      const { buffer, extensions } = bufferViews[accessors[offsets].bufferView ?? -1] ?? {}
+      return extensions?.EXT_meshopt_compression?.buffer ?? buffer
     }
     const shapes = meshes.flatMap(({ primitives }) =>
       primitives.flatMap(({ targets = [] }) => targets.flatMap((target) => Object.values(target))),
     )
-    // Other tools write the model anew with all of it in one file, and its body can't wait.
-    this.waiting = new Set(shapes.filter((index) => liesThere(accessors[index].bufferView)))
+    const turnOf = (buffer: number) => Number(buffers[buffer].extras?.avatarLateShapes ?? 0)
+    this.files = [...buffers.keys()]
+      .filter((buffer) => turnOf(buffer) > 0)
+      .sort((a, b) => turnOf(a) - turnOf(b))
+      .map((buffer) => ({ buffer, offsets: new Set(shapes.filter((index) => bufferOf(index) === buffer)) }))
+      // Other tools write the model anew with all of it in one file, and its body can't wait.
+      .filter(({ offsets }) => offsets.size > 0)
     const loader = parser as unknown as LoaderInternals
     this.read = loader.loadAccessor.bind(parser)
     const zeros = new Map<number, Float32Array>()
     loader.loadAccessor = async (index) => {
-      if (!this.waiting.has(index)) return this.read(index)
+      if (!this.files.some(({ offsets }) => offsets.has(index))) return this.read(index)
       const { count } = accessors[index]
       const none = zeros.get(count) ?? new Float32Array(3 * count)
       zeros.set(count, none)
@@ -70,23 +82,30 @@ export class LateShapes {
   }
 
   /**
-   * Fetches the shapes and gives them to the model's meshes, one after the other. Fails when the file can't be had, and
-   * may then be asked again.
+   * Fetches the shapes file by file, and gives them to the model's meshes. Fails when one can't be had, and may then be
+   * asked again.
    * @param pause Lets the page do something else.
    */
   async bring(model: Object3D, pause: () => Promise<void>): Promise<void> {
-    if (this.waiting.size === 0) return
+    for (; this.files.length > 0; this.files.shift()) await this.bringFile(this.files[0], model, pause)
+  }
+
+  private async bringFile(
+    { buffer, offsets }: ShapeFile,
+    model: Object3D,
+    pause: () => Promise<void>,
+  ): Promise<void> {
     const { json, options } = this.parser
     const { cache } = this.parser as unknown as LoaderInternals
-    const { uri = '' } = (json as ModelDocument).buffers![this.file]
+    const { uri = '' } = (json as ModelDocument).buffers![buffer]
     const file = await fetchFile(LoaderUtils.resolveURL(uri, options.path))
-    cache.add(`buffer:${this.file}`, file.arrayBuffer())
+    cache.add(`buffer:${buffer}`, file.arrayBuffer())
     const come = new Map<Offsets, Offsets>()
-    for (const index of this.waiting) {
+    for (const index of offsets) {
       if (come.size % AT_ONCE === 0) await pause()
       come.set(await this.parser.getDependency('accessor', index), await this.read(index))
     }
-    cache.remove(`buffer:${this.file}`)
+    cache.remove(`buffer:${buffer}`)
     for (const { morphAttributes } of geometriesOf(model)) {
       await pause()
       // A new list tells whoever has measured the old one.

@@ -64,16 +64,16 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], sea
     const turn = new Matrix3().setFromMatrix4(toBone)
     const ahead = (i: number) =>
       Math.abs(vertex.fromBufferAttribute(attributes.position, i).applyMatrix4(toBone).dot(forward))
-    const own = Array.from({ length: attributes.position.count }, (_, i) => i).filter(
-      (i) => attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1,
-    )
+    const own = Array.from({ length: attributes.position.count }, (_, i) => i)
+      .filter((i) => attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1)
+      .map((i) => ({ i, ahead: ahead(i) }))
     if (!own.length) continue
     // In front lids dent it and looks turn it. Half-way back, all round, only what carries the whole ball is left.
-    const beside = own.sort((a, b) => ahead(a) - ahead(b)).slice(0, Math.ceil(own.length * BESIDE))
+    const beside = own.sort((a, b) => a.ahead - b.ahead).slice(0, Math.ceil(own.length * BESIDE))
     const shapes = morphAttributes.position!
     const shifts = shapes.map((shape) => {
       const sum = new Vector3()
-      for (const i of beside) sum.add(vertex.fromBufferAttribute(shape, i))
+      for (const { i } of beside) sum.add(vertex.fromBufferAttribute(shape, i))
       return sum.divideScalar(beside.length).applyMatrix3(turn)
     })
     return { ball, seat, shapes, shifts }
