@@ -1,8 +1,8 @@
-import { type IUniform, Vector3 } from 'three'
+import { type IUniform, Matrix3 } from 'three'
 import type { MaskBox } from '../options/character-library'
 import type { MaterialHook } from './material-hooks'
 
-/** Boxes that one material can be cut by. */
+/** Boxes that one material can be cut by: the columns of a matrix, which is sent only when it has changed. An array always is. */
 const MOST_BOXES = 3
 /** Skin that hands carry at least this much is never cut. */
 export const KEPT = 0.45
@@ -20,8 +20,8 @@ export interface BodyMask {
  */
 export function createBodyMask(sparesHands: boolean): BodyMask {
   const count: IUniform<number> = { value: 0 }
-  const min: IUniform<Vector3[]> = { value: Array.from({ length: MOST_BOXES }, () => new Vector3()) }
-  const max: IUniform<Vector3[]> = { value: Array.from({ length: MOST_BOXES }, () => new Vector3()) }
+  const min: IUniform<Matrix3> = { value: new Matrix3() }
+  const max: IUniform<Matrix3> = { value: new Matrix3() }
   const uniforms = { avatarMaskCount: count, avatarMaskMin: min, avatarMaskMax: max }
   return {
     hook: { ...(sparesHands ? SPARING : PLAIN), uniforms },
@@ -29,16 +29,16 @@ export function createBodyMask(sparesHands: boolean): BodyMask {
       const valid = boxes.slice(0, MOST_BOXES).filter((box) => isPoint(box?.min) && isPoint(box?.max))
       count.value = valid.length
       valid.forEach((box, i) => {
-        min.value[i].fromArray(box.min as number[])
-        max.value[i].fromArray(box.max as number[])
+        min.value.elements.splice(3 * i, 3, ...(box.min as number[]))
+        max.value.elements.splice(3 * i, 3, ...(box.max as number[]))
       })
       return valid
     },
   }
 }
 
-const PLAIN = edits('avatar-body-mask-v1', false)
-const SPARING = edits('avatar-body-mask-hands-v3', true)
+const PLAIN = edits('avatar-body-mask-v2', false)
+const SPARING = edits('avatar-body-mask-hands-v4', true)
 
 function edits(key: string, sparesHands: boolean): MaterialHook {
   const varyings = `varying vec3 avatarRestPosition;${sparesHands ? '\n#define AVATAR_KEEPS_HANDS\nvarying float avatarKeepSkin;' : ''}`
@@ -63,8 +63,8 @@ function edits(key: string, sparesHands: boolean): MaterialHook {
         `${common}
 ${varyings}
 uniform int avatarMaskCount;
-uniform vec3 avatarMaskMin[ ${MOST_BOXES} ];
-uniform vec3 avatarMaskMax[ ${MOST_BOXES} ];`,
+uniform mat3 avatarMaskMin;
+uniform mat3 avatarMaskMax;`,
       ],
       [
         clipping,

@@ -72,7 +72,8 @@ export const hairContactHook = (
 ): MaterialHook => ({
   ...EDITS,
   uniforms: {
-    avatarHairBands: { value: bands } satisfies IUniform,
+    // In plain numbers: vectors would be written into such an array for each mesh in each frame.
+    avatarHairBands: { value: Float32Array.from(bands.flatMap((band) => band.toArray())) } satisfies IUniform,
     avatarHairToRest: { value: toRest },
     avatarHairFromRest: { value: fromRest },
     avatarHairFloor: floor,
