@@ -55,10 +55,10 @@ export function plainLook(name: string, hex: string, roughness: number): Look {
   }
 }
 
-/** The same for a shoe: it is drawn once more for a shadow that nobody would miss under her. */
-export const shoeLook = (name: string, hex: string, roughness: number): Look => ({
-  ...plainLook(name, hex, roughness),
-  extras: { avatarShadowless: true },
+/** For what is drawn once more only for a shadow that nobody would miss: under her, or on the cloth that it lies on. */
+export const shadowless = (look: Look): Look => ({
+  ...look,
+  extras: { ...look.extras, avatarShadowless: true },
 })
 
 export const GOLD: Look = {

@@ -4,7 +4,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
 import { asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
-import { fabricLook, GOLD, plainLook, shoeLook } from './cloth-looks'
+import { fabricLook, GOLD, plainLook, shadowless } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
@@ -89,7 +89,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     const { strap, buckle } = belt(cut.field)
     const under = await sew(shorts(body))
     // Folded at her hips, the shorts turn inside out there, and came through the skirt as a dark slit.
-    const inner = { ...fabricLook('Whl_Ac_VDress', FABRICS.dress), bothSides: false }
+    const inner = shadowless({ ...fabricLook('Whl_Ac_VDress', FABRICS.dress), bothSides: false })
     return {
       parts: [
         { cloth, look },
@@ -161,7 +161,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Sndlhl': async (body) => {
-    const look = shoeLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62)
+    const look = shadowless(plainLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62))
     const { cloth, edges } = await sew(sneakers(body))
     return {
       parts: [
@@ -176,7 +176,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Strphl': async (body) => {
-    const look = shoeLook('Fot_Ac_Strphl', '#8a4038', 0.42)
+    const look = shadowless(plainLook('Fot_Ac_Strphl', '#8a4038', 0.42))
     const { cloth, edges } = await sew(heelCups(body))
     return {
       parts: [
@@ -193,7 +193,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Fot_Ac_Chnhl': async (body) => {
-    const look = shoeLook('Fot_Ac_Chnhl', '#4b3a32', 0.5)
+    const look = shadowless(plainLook('Fot_Ac_Chnhl', '#4b3a32', 0.5))
     const cut = boots(body, trousers(body).field)
     const { cloth, edges } = await sew(cut)
     return {
@@ -237,7 +237,10 @@ const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.7
 /** A canvas shoe walks on gum: white all over, its soles were blank plates. */
 const outsole = (_point: Vec3, [, up]: Vec3): Vec3 => (up < -0.5 ? [0.72, 0.55, 0.37] : [1, 1, 1])
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
-const LEATHER = { ...plainLook('Whl_Ac_Belt', '#d8b476', 0.45), extras: { avatarBodyMasks: true } }
+const LEATHER = shadowless({
+  ...plainLook('Whl_Ac_Belt', '#d8b476', 0.45),
+  extras: { avatarBodyMasks: true },
+})
 /** So dark that it passes for shadow where a skirt of any colour rides up. */
 const SWIMWEAR = {
   ...plainLook('Bot_Ac_BknBrzl', '#35242a', 0.62),

@@ -130,7 +130,9 @@ export class AvatarClothOcclusion implements DrawLayer {
     if (node.userData.avatarBodyFittedUnderlayer) depth = { value: UNDERLAYER_DEPTH }
     else if (cover.linings?.includes(name)) depth = { value: LINING_DEPTH }
     const own = [...cover.garments.keys()].indexOf(name)
-    if (materials.length && own >= 0)
+    // Trimmings lie on their garment, which hides as much without them.
+    const isTrimming = materials.every(({ userData }) => userData.avatarShadowless === true)
+    if (!isTrimming && own >= 0)
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
     const place = own < 0 ? cover.garments.size : own
     for (const material of materials) {
