@@ -5,7 +5,17 @@ import { spelledRight } from '../mind/spelling'
 import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
 import { libraryPose } from './choose'
-import { deedsOf, isRefused, isWish, lastWish, move, nameOf, oneLook, type ToolCall } from './deeds'
+import {
+  deedsOf,
+  isRefused,
+  isWish,
+  lastWish,
+  move,
+  nameOf,
+  oneLook,
+  type ToolCall,
+  type Wish,
+} from './deeds'
 import { changed, LEANING, POSED } from './follow-up'
 import { hear, type Part, THEN } from './hear'
 import { TOLD } from './listen'
@@ -88,8 +98,7 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   const found: ToolCall[] = []
   for (const part of parts.filter((one) => !isHeld(one, situation))) {
     const { want, topic } = part
-    const make = LEANING.has(want) ? changed : deedsOf
-    const deeds = want === 'talk' ? [] : await make({ want, line: part.line }, situation)
+    const deeds = want === 'talk' ? [] : await toolsFor({ want, line: part.line }, situation, found)
     const isPlain = want === 'talk' && topic !== 'unable'
     found.push(...deeds)
     if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
@@ -102,6 +111,17 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
   const besides = questions.length > 0 ? (await answerAll(questions, situation)).say : sumIn(line, lang)
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
+}
+
+/** "Smile, but keep your eyes closed" changes what the line itself has `begun` with. */
+function toolsFor(
+  wish: Wish,
+  situation: Situation,
+  begun: readonly ToolCall[],
+): Promise<readonly ToolCall[]> {
+  if (!LEANING.has(wish.want)) return deedsOf(wish, situation)
+  const thoughts = [...situation.thoughts, ...(begun.length > 0 ? [{ ...NOTHING, deeds: begun }] : [])]
+  return changed(wish, { ...situation, thoughts })
 }
 
 function doing(deeds: readonly ToolCall[], line: string, besides: string): Thought {
@@ -131,7 +151,9 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
     const i = poses.indexOf(part)
     if (i < 0) return part
     if (i === Math.max(0, held)) return one
-    const isPartOfIt = held < 0 || each[i] === each[held] || (whole && i < held)
+    // She stands up to stretch.
+    const isOnTheWay = i < held && /^her-s/.test(each[i])
+    const isPartOfIt = held < 0 || each[i] === each[held] || isOnTheWay
     return isPartOfIt ? [] : { ...part, want: 'talk', topic: 'unable both' }
   })
 }
@@ -154,7 +176,7 @@ function reasonAgainst({ want, line }: Part, situation: Situation): string {
   // On a phone she stays in her view.
   if (want === 'aside') return want
   if (isRefused({ want, line }, situation)) return lastWish(situation)!.topic
-  if (/^(?:look|restyle|pick|keep)$/.test(want)) return 'furry'
+  if (/^(?:look|restyle|pick|keep)$/.test(want) && !situation.menu?.outfits.length) return 'furry'
   // "Another one", after a joke.
   return LEANING.has(want) ? (lastWish(situation)?.topic ?? 'first') || 'unable change' : 'unable'
 }

@@ -48,7 +48,7 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   // Her page knows what she wears, but not what she would wear if she had it: "purple", of a hoodie. "Just the dress
   // then" is a wish of its own, and her hair can be any colour that it comes in.
   const isMissing = last?.isRefused && garmentWishes(line).length === 0 && !/hair|发/.test(`${nameOf(last)}`)
-  if (isMissing && (last.tool === 'look') === (want === 'restyle'))
+  if (isMissing && (want === 'restyle' && namesClothes(line)) === (last.tool === 'look'))
     return [inWords(last.tool, action, `${nameOf(last)}, ${line}`)]
   // "More dramatic" is about her clothes, unless she has just acted something.
   const isOfClothes = want === 'restyle' && (namesClothes(line) || !last || !POSED.has(last.tool))
@@ -63,7 +63,11 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
       // "With your tongue out": she is to look like that in the next one.
       if (await libraryPose(line)) return [...(await deedsOf({ want: 'pose', line }, situation)), last]
       const face = await express(line, 'none')
-      return face.args[0] === 'none' ? [last] : [face, last]
+      if (face.args[0] !== 'none') return [face, last]
+      // "Another one", after "pose for a picture".
+      return isOther
+        ? deeds.map((deed) => (deed.tool === 'pose' ? inWords('pose', 'body-pose', 'another pose') : deed))
+        : [last]
     }
     case 'act':
       return isOther ? [inWords('act', action, line)] : [last]
@@ -81,9 +85,10 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
     // "Undo that", of the only face that she has made: she lets it go.
     return before ? [before] : deedsOf({ want: 'rest', line }, situation)
   }
-  if (last.tool === 'face') return [await express(line, `${last.args[0]}`)]
   if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
-  return [last.tool === 'motion' && !isOther ? { ...last, says: wordsFor('change') } : last]
+  const face = last.tool === 'face' ? await express(line, `${last.args[0]}`) : last
+  if (nameOf(face) !== nameOf(last)) return [face]
+  return [/^(?:face|motion)$/.test(last.tool) && !isOther ? { ...last, says: wordsFor('change') } : last]
 }
 
 async function isSamePose(line: string, held: string): Promise<boolean> {

@@ -36,7 +36,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: |(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|然后|接着| (?=(?:before|after) you )| (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!if you |(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them)) (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -45,7 +45,7 @@ const APART = 1.2
 
 const SURE = 0.8
 /** How much less likely a wish is where people tell something. */
-const IN_TALK = 0.2
+const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
 /** "I just smile and nod" is about others than her. */
@@ -70,15 +70,16 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
   const heard = await Promise.all(starts.map((start, i) => judge(line.slice(start, ends[i]).trim())))
   /** How sure it is that the words from one clause to another are a part by themselves. */
   const surenessOf = (part: Judged, from: number, to: number): number => {
-    const clauses = heard.slice(from, to + 1)
-    if (!isTold(part) && clauses.length > 1)
-      return part.chance * Math.min(...clauses.map((clause) => shareOf(part, clause)))
-    const isInside = from > 0 && to < ends.length - 1
+    const clauses = to > from && !isTold(part) ? heard.slice(from, to + 1) : []
+    const share = Math.min(1, ...clauses.map((clause) => shareOf(part, clause)))
+    const isInStory = whole.want === 'talk' || (from > 0 && isTold(heard[from - 1][0]))
+    const isInside = whole.want === 'talk' && from > 0 && to < ends.length - 1
     const isUnlikely = isTold(part)
       ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
       : OF_OTHERS.test(line.slice(0, ends[to]).split(MARKS).at(-1)!) ||
-        (whole.want === 'talk' && (isInside || BARE.test(`${part.want} ${part.line}`)))
-    return part.chance * (isUnlikely ? IN_TALK : 1)
+        isInside ||
+        (isInStory && BARE.test(`${part.want} ${part.line}`))
+    return part.chance * share * (isUnlikely ? IN_TALK : 1)
   }
   /** The surest way to hear the line up to each place. */
   const ways: Way[] = [{ sureness: 1, parts: [] }]
@@ -122,7 +123,8 @@ function joined(parts: readonly Part[], said: string): readonly Part[] {
     const last = all.at(-1)
     const start = said.indexOf(part.line, end)
     if (last && MORE.get(last.want)?.test(part.want) && !THEN.test(said.slice(end, start))) {
-      all[all.length - 1] = { ...last, line: last.line + said.slice(end, start) + part.line }
+      const want = last.want === 'again' ? part.want : last.want
+      all[all.length - 1] = { ...last, want, line: last.line + said.slice(end, start) + part.line }
     } else all.push(part)
     end = start + part.line.length
   }
