@@ -63,7 +63,7 @@ export function paint(page: Page, now: number, tick: Tick): void {
   const done = performance.now()
   if (info.render.frame === before) return
 
-  page.seenMotion.see(avatar.model!, avatar.camera, now, { width: innerWidth, height: innerHeight })
+  page.seenMotion.see(avatar, now, innerWidth, innerHeight)
   page.health.painted(now, {
     moving,
     interval: Math.max(tick.vsync, 1000 / tick.fps),
