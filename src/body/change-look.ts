@@ -1,20 +1,18 @@
-import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
-import { changeDetail, NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
+import { lastChanged } from '../looks/change-clothes'
+import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
-import { besideClothes, garmentWishes, wishFor } from '../looks/garment-wishes'
-import { hasNone } from '../looks/look-notes'
-import { rulesFor } from '../looks/look-rules'
-import { coloursIn, promptTags } from '../looks/prompt-tags'
-import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
+import { garmentWishes, wishFor } from '../looks/garment-wishes'
+import { promptTags } from '../looks/prompt-tags'
+import type { RelativeBatch } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
-import { garmentsOf } from '../looks/worn-garments'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { goBack } from './go-back'
-import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
+import { isNearest, lookLine, notesIn } from './look-line'
+import { byDegrees, meansAnother, meansEarrings, namedChange, wornBy } from './named-change'
 import { lineFor } from './opinion'
-import { ALL_OF_IT, askedOfClothes, IT, isWeather } from './said-of-clothes'
+import { askedOfClothes, IT } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -64,28 +62,11 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
         'Nothing in her wardrobe does that and still goes together.',
         '她的衣柜里没有更合适的了。',
       )
-      return noteIn(plan.lang, spokenNotes(batch?.notes ?? [])[0]) || none
+      return notesIn(plan.lang, batch?.notes ?? []) || none
     }
     await stylist.host.looks.generate(requestFor(stylist, plan, batch))
     return null
   })
-}
-
-/** "The other one", of a dress that she wears instead of jeans: there is none to go back to. */
-export function meansAnother(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
-  const worn = OTHER_ONE.test(prompt) ? wornBy(stylist) : null
-  const [before] = worn?.earlier ?? []
-  const piece = worn ? lastChanged(worn) : ''
-  return before !== undefined && piece !== '' && !isOn({ ...worn!, current: before }, piece)
-}
-const OTHER_ONE = /\bthe other one(?: please)?[ .!?]*$|^另一[件条双个][。！]?$/i
-
-/** Whether she wears any of the pieces that a text names, or has none like it. */
-function isOn({ catalogue, current }: Worn, text: string): boolean {
-  const { wanted, missing } = wishFor(rulesFor(catalogue.characterId), text)
-  const ids = wanted.flatMap((kind) => kind.ids)
-  if (missing.length > 0) return true
-  return garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false
 }
 
 /** Makes such a change, or a new look, unseen. */
@@ -136,69 +117,6 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   return byDegrees(worn, { base, direction, prompt: words })
 }
 
-/** What only comes near to "more casual", or to a colour that she hasn't got, is no reason to change. */
-function byDegrees(
-  { catalogue, recent, earlier, seed }: Worn,
-  wish: Pick<RelativeOptions, 'base' | 'direction' | 'prompt'>,
-): RelativeBatch {
-  const batch = relativeLooks(catalogue, { ...wish, recent, earlier, seed })
-  const [best] = batch.looks
-  const isAnswer = best && !best.relative?.closest && (wish.direction !== 'another_colour' || best.tier === 0)
-  return isAnswer ? batch : { ...batch, looks: [] }
-}
-
-/** Then it isn't about the one piece that she has changed last. */
-const WHOLE = /\b(?:looks?|outfits?|clothes|styles?)\b|[造衣][型服]|套/i
-const DEGREE = /\b(?:(darker)|lighter|brighter)\b/
-
-/** What she wears with the pieces, colours and details that a plan names; null where it is about more, or about less. */
-function namedChange(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
-  const worn = wornBy(stylist)
-  if (!worn) return null
-  if (another) {
-    const other = WHOLE.test(prompt) ? '' : lastChanged(worn)
-    return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
-  }
-  const said = askedOfClothes(prompt)
-  if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
-  // "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit.
-  const isFor = () => !isWeather(promptTags(besideClothes(prompt)).tags)
-  const isOfThat = said && (/\bone$/.test(said.on) || said.not || said.recolour)
-  const isWhole = said && (said.isColour ? !isOfThat : said.on && isFor())
-  if (!said || said.back || (isWhole && (kind === 'look' || WHOLE.test(prompt)))) return null
-  if (said.off === IT && meansEarrings(worn, prompt))
-    return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
-  const degree = coloursIn(said.on).length === 0 && DEGREE.exec(said.on)
-  // "Lighter jeans", of those that she wears.
-  if (degree && !said.isColour)
-    return byDegrees(worn, {
-      base: worn.current,
-      direction: degree[1] ? 'darker' : 'brighter',
-      prompt: said.on,
-    })
-  const change = {
-    ...said,
-    off: said.off === IT ? lastChanged(worn) : said.off,
-    other: [said.other, isOn(worn, said.disliked) && said.disliked].filter(Boolean).join(' and '),
-  }
-  const first = changeClothes(worn, change)
-  const isWorn = said.isAny && first?.notes[0] === WORN_ALREADY
-  const changed = isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : first
-  const reasons = [
-    ...(said.cut ? ['My clothes only come as they are cut.'] : []),
-    ...(said.lacks && stylist.rules ? [hasNone(stylist.rules, said.lacks)] : []),
-  ]
-  if (reasons.length === 0) return changed?.looks.length || changed?.notes.length ? changed : null
-  const notes = changed?.notes.filter((note) => !NOTHING_TO_DO.includes(note)) ?? []
-  const looks = changed?.looks ?? []
-  // She says one thing where nothing comes of it.
-  return {
-    ...changed,
-    looks,
-    notes: looks.length > 0 ? [...reasons, ...notes] : [[...reasons, ...notes].join(' ')],
-  }
-}
-
 /**
  * "I don't like the dress" of one that has just come, when she has no other to put on instead; and "take it off" of
  * more than one piece.
@@ -215,34 +133,12 @@ function undoesLast(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
   return only !== undefined && only.label === lastChanged(worn)
 }
 
-/** "Take them off": a look or a dress is only one, and she would keep her shoes on. */
-const meansEarrings = (worn: Worn, prompt: string): boolean =>
-  /\b(?:them|those|these)\b|它们/i.test(prompt) &&
-  lastChanged(worn) === '' &&
-  (worn.current.accessory || worn.catalogue.defaultAccessory) === 'earrings'
-
 function changedOnePiece(stylist: Stylist): boolean {
   const worn = wornBy(stylist)
   return worn !== null && lastChanged(worn) !== ''
 }
 
-function wornBy({ host, deeds }: Stylist): Worn | null {
-  const { looks, now } = host
-  const avatar = host.getAvatar()
-  const catalogue = host.catalogue()
-  if (!avatar?.options || !catalogue) return null
-  return {
-    catalogue,
-    current: avatar.options.selection,
-    earlier: deeds.earlierLooks,
-    recent: looks.shown.get(avatar) ?? [],
-    seed: Math.trunc(now()) | 0,
-  }
-}
-
-/**
- * Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none.
- */
+/** Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none. */
 async function tryOn(
   stylist: Stylist,
   plan: BodyPlan,
@@ -263,20 +159,21 @@ async function tryOn(
   else reason = await make()
   if (!isNewest()) return CANCELLED
   const { state, session } = looks
+  const { notes } = state
   const look = session?.recipe
-  const notes = spokenNotes(state.notes)
   // An earlier look that is still on is no success.
-  stylist.missed = !look || look === worn ? { plan, at: stylist.host.now() } : null
   if (!look || look === worn) {
+    if (!plan.another) stylist.missed = { plan, at: stylist.host.now() }
     const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
     const message = lang === 'zh' ? '' : state.message
-    return failed(reason || noteIn(lang, notes[0]) || message || cannot)
+    return failed(reason || notesIn(lang, notes) || message || cannot)
   }
+  stylist.missed = null
   const title = look.title || 'a new look'
   // She has another word for the next one.
   const place = stylist.deeds.recent(stylist.host.now()).filter(({ kind }) => kind === 'look').length
   const opinion = lineFor(catalogue(), look, lang, Math.max(0, place - 1))
-  return done(lookLine({ title, notes, nearest: isNearest(look, state.notes), opinion }, lang), {
+  return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), {
     look,
     asks: 'look',
   })

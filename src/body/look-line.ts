@@ -8,7 +8,7 @@ const OWN_LOOK_BELOW = / *\b(?:Her|His) built-in look is below\./
 const NEAREST = /,? *so (?:these are|this is) the (?:closest|nearest)(?: (?:looks|colours) s?he has)?\.$/
 
 /** What she says of the notes that came with a batch of looks. */
-export const spokenNotes = (notes: readonly string[]): readonly string[] =>
+const spokenNotes = (notes: readonly string[]): readonly string[] =>
   [...new Set(notes)]
     .filter((note) => !FOR_THE_MENU.test(note))
     .map((note) =>
@@ -32,6 +32,10 @@ export const isNearest = ({ wishMet, relative }: LookRecord, notes: readonly str
 export const noteIn = (lang: Language | undefined, note = ''): string =>
   lang === 'zh' ? chineseNote(note) : note
 
+/** All of them as she says them, in one go; empty where there is nothing to say. */
+export const notesIn = (lang: Language | undefined, notes: readonly string[]): string =>
+  [...new Set(spokenNotes(notes).map((note) => noteIn(lang, note)))].filter(Boolean).join(' ')
+
 interface Shown {
   readonly title: string
   readonly notes: readonly string[]
@@ -41,10 +45,8 @@ interface Shown {
 
 /** Shows a new look in words, and offers to keep it. */
 export function lookLine({ title, notes, nearest, opinion }: Shown, lang?: Language): string {
-  const before = notes
-    .map((note) => noteIn(lang, note))
-    .map((note) => note && `${note} `)
-    .join('')
+  const said = notesIn(lang, notes)
+  const before = said && `${said} `
   if (lang === 'zh') {
     return `${before}${nearest ? '最接近的是：' : '换好了：'}${title}。${opinion}要保存到“我的造型”吗？`
   }

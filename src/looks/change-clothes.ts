@@ -131,7 +131,7 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   const [near] = asked.wish.missing
   const none = (reason: string) => ({
     looks: [],
-    notes: near ? [hasNone(rules, calledIn(words, near))] : lacks.length > 0 ? [lacks.join(' ')] : [reason],
+    notes: near ? [hasNone(rules, calledIn(words, near))] : lacks.length > 0 ? lacks : [reason],
   })
   if (asked.kinds.length + asked.off.length + asked.recolour.length === 0) return none(NOT_ON_HER)
   const before = new Set(earlier.flatMap((look) => garmentsOf(catalogue, look) ?? []).map(({ id }) => id))

@@ -161,6 +161,11 @@ function tiers(
   const covered = (look: ComposedLook) =>
     !cold && (isPlain || wearsAny(look, wanted)) && isHidden(look, wanted)
 
+  // "Pastel colours", of no one piece.
+  const best = Math.max(...looks.map(({ colorMatch }) => colorMatch))
+  const offShade = ({ colorMatch }: ComposedLook) =>
+    request.wanted.length > 0 && wished.length === 0 && colorMatch < best - CLEARLY
+
   const colourTier = (look: ComposedLook): number => {
     const { pieces, main } = answering(rules, look, named)
     if (hasAll(pieces, request)) return 0
@@ -174,7 +179,7 @@ function tiers(
       16 * (worn === wish.wanted.length ? 0 : unworn) +
       8 * (near.length > 0 && !wearsAny(look, near) ? 1 : 0) +
       2 * (wished.length > 0 ? colourTier(look) : 0) +
-      (offSeason(look) || misplaced(look) || covered(look) ? 1 : 0)
+      (offSeason(look) || misplaced(look) || covered(look) || offShade(look) ? 1 : 0)
     )
   }
 }

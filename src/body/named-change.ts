@@ -1,0 +1,120 @@
+import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
+import { besideClothes, wishFor } from '../looks/garment-wishes'
+import { hasNone } from '../looks/look-notes'
+import { rulesFor } from '../looks/look-rules'
+import { coloursIn, promptTags } from '../looks/prompt-tags'
+import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
+import { garmentsOf } from '../looks/worn-garments'
+import type { BodyPlan } from './body-plan'
+import { ALL_OF_IT, askedOfClothes, IT, isWeather, type SaidOfClothes } from './said-of-clothes'
+import type { Stylist } from './stylist'
+
+/** With one of these, more is meant than the piece that she has changed last. */
+const WHOLE = /\b(?:looks?|outfits?|clothes|styles?)\b|[造衣][型服]|套/i
+const CUT = 'My clothes only come as they are cut.'
+
+/**
+ * What she wears with the pieces, colours and details that a plan names, and all else as it is; the notes name what of
+ * it she hasn't got. Null where all of her is to change.
+ */
+export function namedChange(
+  stylist: Stylist,
+  { kind, prompt = '', another }: BodyPlan,
+): RelativeBatch | null {
+  const worn = wornBy(stylist)
+  if (!worn) return null
+  if (another) {
+    const other = WHOLE.test(prompt) ? '' : lastChanged(worn)
+    return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
+  }
+  const said = askedOfClothes(prompt)
+  if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }
+  if (!said || said.back || ((kind === 'look' || WHOLE.test(prompt)) && isOfAll(said, prompt))) return null
+  if (said.off === IT && meansEarrings(worn, prompt))
+    return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
+  const shaded = inShade(worn, said)
+  if (shaded) return shaded
+  const { looks = [], notes = [], base } = changed(worn, said) ?? {}
+  const rules = rulesFor(worn.catalogue.characterId)
+  const reasons = [said.cut ? CUT : '', said.lacks && rules ? hasNone(rules, said.lacks) : ''].filter(Boolean)
+  if (looks.length + notes.length + reasons.length === 0) return null
+  const others = reasons.length > 0 ? notes.filter((note) => !NOTHING_TO_DO.includes(note)) : notes
+  return { looks, notes: [...reasons, ...others], base }
+}
+
+/** "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit. */
+function isOfAll({ isColour, on, not, recolour }: SaidOfClothes, prompt: string): boolean {
+  if (isColour) return !/\bone$/.test(on) && !not && !recolour
+  return on !== '' && !isWeather(promptTags(besideClothes(prompt)).tags)
+}
+
+/** "Lighter jeans", of those that she wears. */
+function inShade(worn: Worn, { on, isColour }: SaidOfClothes): RelativeBatch | null {
+  const [, shade] = /\b(darker|lighter|brighter)\b/.exec(on) ?? []
+  if (!shade || isColour || coloursIn(on).length > 0) return null
+  const direction = shade === 'darker' ? 'darker' : 'brighter'
+  return byDegrees(worn, { base: worn.current, direction, prompt: on })
+}
+
+function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
+  const change = {
+    ...said,
+    off: said.off === IT ? lastChanged(worn) : said.off,
+    other: [said.other, isOn(worn, said.disliked) && said.disliked].filter(Boolean).join(' and '),
+  }
+  const batch = changeClothes(worn, change)
+  // "A fancy top", to who wears a top, is another one.
+  const isWorn = said.isAny && batch?.notes[0] === WORN_ALREADY
+  return isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : batch
+}
+
+/** Looks that differ by degrees. What only comes near to "more casual", or to a colour, is no reason to change. */
+export function byDegrees(
+  { catalogue, recent, earlier, seed }: Worn,
+  wish: Pick<RelativeOptions, 'base' | 'direction' | 'prompt'>,
+): RelativeBatch {
+  const batch = relativeLooks(catalogue, { ...wish, recent, earlier, seed })
+  const [best] = batch.looks
+  const isAnswer = best && !best.relative?.closest && (wish.direction !== 'another_colour' || best.tier === 0)
+  return isAnswer ? batch : { ...batch, looks: [] }
+}
+
+const OTHER_ONE = /\bthe other one(?: please)?[ .!?]*$|^另一[件条双个][。！]?$/i
+
+/** "The other one", of a dress that she wears instead of jeans: there is none to go back to. */
+export function meansAnother(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const worn = OTHER_ONE.test(prompt) ? wornBy(stylist) : null
+  const [before] = worn?.earlier ?? []
+  if (!worn || !before) return false
+  const piece = lastChanged(worn)
+  return piece !== '' && !isOn({ ...worn, current: before }, piece)
+}
+
+/** "Take them off": a look or a dress is only one, and she would keep her shoes on. */
+export const meansEarrings = (worn: Worn, prompt: string): boolean =>
+  /\b(?:them|those|these)\b|它们/i.test(prompt) &&
+  lastChanged(worn) === '' &&
+  (worn.current.accessory || worn.catalogue.defaultAccessory) === 'earrings'
+
+/** Whether she wears any of the pieces that a text names, or has none like it. */
+function isOn({ catalogue, current }: Worn, text: string): boolean {
+  const { wanted, missing } = wishFor(rulesFor(catalogue.characterId), text)
+  const ids = wanted.flatMap((kind) => kind.ids)
+  return missing.length > 0 || (garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false)
+}
+
+/** What she wears, and wore before. Null before she is here. */
+export function wornBy({ host, deeds }: Stylist): Worn | null {
+  const { looks, now } = host
+  const avatar = host.getAvatar()
+  const catalogue = host.catalogue()
+  if (!avatar?.options || !catalogue) return null
+  return {
+    catalogue,
+    current: avatar.options.selection,
+    earlier: deeds.earlierLooks,
+    recent: looks.shown.get(avatar) ?? [],
+    seed: Math.trunc(now()) | 0,
+  }
+}
