@@ -23,12 +23,13 @@ const DIRECTIONS: ReadonlyMap<string, string> = new Map([
 /** A small change to her pose as the steps that make it: a decision about her whole pose where one tells it, or edits. */
 export function stepsOf(
   { what, side, amount }: PoseChange,
-  { lifted }: Posture,
+  { lifted, raised }: Posture,
 ): { readonly decision?: PoseDecision; readonly edits: readonly PoseEdit[] } {
   const [part, ...rest] = what.split(' ')
   const way = rest.join(' ')
   const direction = DIRECTIONS.get(way) ?? way
-  const hands = side === 'both' ? 'bothHands' : side === 'left' ? 'leftHand' : 'rightHand'
+  const hand = side === 'one' ? (raised ?? 'rightHand') : side === 'left' ? 'leftHand' : 'rightHand'
+  const hands = side === 'both' ? 'bothHands' : hand
   const one = lifted ?? 'rightFoot'
   const feet =
     side === 'both' ? 'bothFeet' : side === 'one' ? one : side === 'left' ? 'leftFoot' : 'rightFoot'

@@ -7,6 +7,7 @@ import type { PostureName } from '../../src/poses/written/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/written/fit-numbers'
 import { JointedPoses } from '../../src/poses/written/jointed-poses'
 import { type ToldPose, ToldPoses } from '../../src/poses/written/told-poses'
+import { describeJointed } from '../../src/poses/written/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
@@ -29,11 +30,16 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 /** Hips higher than this stand (shares of their height when she stands by nature). */
 const STANDS = 0.8
 
+/** A hand that is higher than the other one by more is raised (shares of the way from her hips to her shoulders). */
+const RAISED = 0.4
+
 /** How she is when she is told something. */
 export interface Posture {
   readonly stands: boolean
   /** The foot that she holds up while she stands on the other one. */
   readonly lifted: 'leftFoot' | 'rightFoot' | null
+  /** The hand that is higher than the other one. */
+  readonly raised: 'leftHand' | 'rightHand' | null
 }
 
 /** A moment to go back to. */
@@ -198,7 +204,10 @@ export class Posing {
     const { skeleton } = poses
     const pose = this.idles ? poses.natural : poses.current()
     const standing = standingFeet(skeleton, pose)
+    const { leftHand, rightHand } = describeJointed(skeleton, pose)
+    const higher = leftHand.height - rightHand.height
     return {
+      raised: Math.abs(higher) < RAISED ? null : higher > 0 ? 'leftHand' : 'rightHand',
       stands: hipHeight(skeleton, pose) > STANDS,
       lifted: standing.length === 1 ? (standing[0] === 'l' ? 'rightFoot' : 'leftFoot') : null,
     }

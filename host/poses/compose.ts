@@ -3,11 +3,9 @@ import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/writte
 import { likeliest } from '../mind/mind'
 import { wantsIn } from '../mind/wants'
 import { changesMeant, namesPart, type PoseChange } from './change'
-import { armIn } from './fit-part'
 import { inFull } from './follow-on'
 import { partOf } from './known'
-import { isWhole, movesArms, movesLegs, shapesHands, tellsBody } from './lay-over'
-import { mirrored } from './on-side'
+import { armIn, both, isWhole, mirrored, movesArms, movesLegs, shapesHands, tellsBody } from './limbs'
 import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { isStep, stepped } from './step'
@@ -138,7 +136,7 @@ const signOf = ({ reply, face, head, contacts, sides }: PosePart): PosePart => (
   face,
   head,
   contacts,
-  sides: { left: armIn(sides.left), right: armIn(sides.right) },
+  sides: both((side) => armIn(sides[side])),
 })
 
 /** What is told of the pose that she is in. However she is turned there, she stays; told to stand she straightens up. */

@@ -50,7 +50,7 @@ const MARK = /^[,;.:!?]$/
 const JOINT = /^(?:and|while|then|but)$/
 
 /** What it costs to read across a mark or an "and", to begin another part, and to leave out a word. */
-const COST = { mark: 8, joint: 2, known: 1.6, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 4 }
+const COST = { mark: 8, joint: 2, with: 0.4, part: 1, word: 3, light: 0.1, stranger: 4 }
 const LONGEST = 14 // words
 
 /** A word without its ending. */
@@ -94,9 +94,6 @@ function wordsOf(line: string): readonly Word[] {
   })
 }
 
-/** Palms have ways of their own to turn; anywhere else they go like hands. */
-const asHand = (word: Word): Word => (word.means === 'palm' ? { ...word, means: 'hand' } : word)
-
 const tells = ({ means }: Pick<Word, 'means'>): boolean => means !== NOTHING && means !== LIGHT
 
 /** What words tell, whichever they are and in whichever order: "place both your hands on the ground" is "floor hand". */
@@ -113,8 +110,6 @@ function gistOf(words: readonly Word[]): string {
 export class Gists<Of> {
   private readonly known: ReadonlyMap<string, Of>
   private readonly words = new Set<string>()
-  /** Those of phrases that have a mark or an "and" themselves. */
-  private readonly wide = new Set<string>()
 
   constructor(phrases: readonly (readonly [phrase: string, of: Of])[]) {
     const all = new Map<string, Of[]>()
@@ -122,7 +117,6 @@ export class Gists<Of> {
       const words = wordsOf(phrase)
       for (const { means } of words) this.words.add(means)
       const gist = gistOf(words)
-      if (words.some(({ parted }) => parted > COST.with)) this.wide.add(gist)
       const [{ text = '' } = {}, ...others] = words.filter((word) => !PLAIN.test(word.text))
       const isOne = others.length === 0 && !WAYS.test(text) && !PAIRED.test(text)
       if (gist && (gist.includes(' ') || isOne)) all.set(gist, [...(all.get(gist) ?? []), of])
@@ -157,12 +151,8 @@ export class Gists<Of> {
         const own = run.filter(tells).map(({ means }) => means)
         if (across > COST.with && new Set(own).size < own.length) break
         const known = run.filter(({ means }) => this.words.has(means))
-        const of =
-          this.find(known) ??
-          this.find(known.map(asHand)) ??
-          this.find(known.filter(({ isAdded }) => !isAdded))
-        const parted = this.wide.has(gistOf(known)) ? Math.min(COST.known, across) : across
-        const cost = best[from].cost + COST.part + parted + COST.stranger * (run.length - known.length)
+        const of = this.find(known) ?? this.find(known.filter(({ isAdded }) => !isAdded))
+        const cost = best[from].cost + COST.part + across + COST.stranger * (run.length - known.length)
         // "Your right" before "arm" belongs to it.
         if (of && (cost < least.cost || (least.of === of && cost === least.cost))) least = { cost, from, of }
         across += words[from].parted
@@ -170,6 +160,7 @@ export class Gists<Of> {
       best.push(least)
     }
     const told: Told<Of>[] = []
+    let after = ''
     for (let to = words.length; to > 0; ) {
       const { of } = best[to]
       let { from } = best[to]
@@ -180,7 +171,10 @@ export class Gists<Of> {
       const telling = run.filter(tells)
       const strangers = telling.filter(({ means }) => !of || !this.words.has(means)).length
       const goesOn = !run[0].parted
-      if (of || telling.length > 0) told.unshift({ words: text, of, strangers, goesOn })
+      // "A little" tells nothing by itself, and belongs to what was said before it.
+      const isTold = of || telling.length > 0
+      if (isTold) told.unshift({ words: text + after, of, strangers, goesOn })
+      after = isTold ? '' : ` ${text}${after}`
       to = from
     }
     return told

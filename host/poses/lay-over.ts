@@ -1,34 +1,27 @@
-import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
-import { ARM, fitted, OF_ARM, SIDES } from './fit-part'
-import { armsFor } from './point-arms'
-import type { PosePart } from './read-poses'
+import type { WrittenSide } from '../../src/poses/written/written-pose'
+import { armsFor } from './aim'
+import {
+  armIn,
+  both,
+  legIn,
+  mirrored,
+  movesArms,
+  movesLegs,
+  OF_ARM,
+  SIDES,
+  type Side,
+  type Touch,
+} from './limbs'
+import { type PosePart, readPoses } from './read-poses'
 
-/** A leg that is bent by more is part of the pose (degrees). */
-const BENT = 28
-
-/** A leg that is folded or raised by more is up (degrees). */
-const UP = 40
-const BESIDE = 5 // degrees
+const PARTS: ReadonlyMap<string, PosePart> = new Map(
+  readPoses('parts.txt').map(({ name, part }) => [name, part]),
+)
 
 /** Where a hand only gets on a seat or on the floor. */
 const LOW = /thigh|knee|shin|foot|toes|floor/
-
-/** How a pose of hers looks as a whole. */
-type Whole = Pick<WrittenPoseSpec, 'support'> & Pick<PosePart, 'sides'>
-
-/** Her legs have a part in it. A sign of her hands can be given in any pose. */
-export function isWhole({ support = 'stand', sides }: Whole): boolean {
-  const isBent = ({ knee = 0, hip }: WrittenSide) => Math.max(knee, hip?.flexion ?? 0) > BENT
-  return support !== 'stand' || SIDES.some((side) => isBent(sides[side]))
-}
-
-export const movesArms = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].shoulder)
-export const shapesHands = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hand)
-export const movesLegs = ({ sides }: PosePart): boolean => SIDES.some((side) => sides[side].hip)
-
-/** It says more than how she holds her head. */
-export const tellsBody = (part: PosePart): boolean =>
-  movesArms(part) || movesLegs(part) || Boolean(part.support ?? part.body ?? part.spine)
+/** Where a hand or an elbow rests on her legs. */
+const LAP = /thigh|knee/
 
 /** Bent by more, or with her hands as low, she isn't upright (degrees). */
 const DOWN = 40
@@ -46,19 +39,10 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   const isUp = isElsewhere && !/^(?:crouch|kneel|sit)/.test(over.support ?? '')
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = gazing(isElsewhere ? rest : under, over)
-  const letsGo = ({ part, on }: { readonly part: string; readonly on: string }) => {
+  const stays = ({ part, on }: Touch) => {
     const side = SIDES.find((one) => part.startsWith(one))
-    if (!side) return isElsewhere
-    const { shoulder, hip } = over.sides[side]
-    const isGone = isUp && LOW.test(on)
-    return OF_ARM.test(part) ? isGone || shoulder !== undefined : isElsewhere || hip !== undefined
-  }
-  // An arm that lay on her lap hangs once she is up.
-  const stayed = (side: (typeof SIDES)[number]): WrittenSide => {
-    const lies = contacts.some(
-      ({ part, on }) => part.startsWith(side) && /hand|finger/.test(part) && LOW.test(on),
-    )
-    return isUp && lies ? {} : under.sides[side]
+    const { shoulder, hip } = side ? over.sides[side] : {}
+    return OF_ARM.test(part) ? !shoulder && !(isUp && LOW.test(on)) : !hip && !isElsewhere
   }
   const laid: PosePart = {
     ...base,
@@ -67,11 +51,12 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     body: { ...base.body, ...over.body },
     spine: { ...base.spine, ...over.spine },
     head: { ...base.head, ...over.head },
-    contacts: [...contacts.filter((touch) => !letsGo(touch)), ...(over.contacts ?? [])],
-    sides: {
-      left: limbs(stayed('left'), over.sides.left, isElsewhere),
-      right: limbs(stayed('right'), over.sides.right, isElsewhere),
-    },
+    contacts: [...contacts.filter(stays), ...(over.contacts ?? [])],
+    sides: both((side) => ({
+      ...(!over.sides[side].shoulder && armIn(under.sides[side])),
+      ...(!over.sides[side].hip && !isElsewhere && legIn(under.sides[side])),
+      ...over.sides[side],
+    })),
   }
   return isElsewhere ? laid : onSameLegs(laid, under, movesLegs(over))
 }
@@ -82,17 +67,18 @@ function gazing(under: PosePart, over: PosePart): PosePart {
   const isElsewhere = over.looksAt ?? over.looksHere ?? over.looksAside
   if (isElsewhere || (over.head && (looksAt || looksHere)))
     return { ...blind, head: { ...blind.head, turn: 0 } }
-  const { shoulder, elbow = 0 } = (looksAt && over.sides[looksAt]) || {}
-  const drops = shoulder && (shoulder.raise ?? 0) < HANGS && elbow < HANGS
-  return drops ? { ...blind, head: {} } : under
+  const hand = looksAt && over.sides[looksAt]
+  return hand?.shoulder && hangs(hand) ? { ...blind, head: {} } : under
 }
 
 /** How far a hip folds (degrees). */
 const FURTHEST = 120
 /** Where her legs hang from her, or lie with her. */
 const FREE = /^(?:air|lie_)/
-/** An arm that is raised by less hangs (degrees). */
+/** An arm that is raised or bent by less hangs (degrees). */
 const HANGS = 30
+const hangs = ({ shoulder, elbow = 0 }: WrittenSide): boolean =>
+  (shoulder?.raise ?? 0) < HANGS && elbow < HANGS
 
 /**
  * As she leans by more or less than before, her hips fold for her legs to stay where they are, and her arms hang still.
@@ -104,30 +90,111 @@ export function onSameLegs(pose: PosePart, before: PosePart, areTold = false): P
   const bentOf = ({ body, spine }: PosePart) => (body?.lean ?? 0) + (spine?.bend ?? 0)
   const inSpace = armsFor(before.sides, -bentOf(before))
   const hanging = armsFor(inSpace, bentOf(pose))
-  const upright = (side: (typeof SIDES)[number]): WrittenSide => {
+  const sides = both((side) => {
     const { hip, ...own } = pose.sides[side]
     const isFree = !pose.contacts?.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
-    const stays = isFree && own.shoulder && own.shoulder === before.sides[side].shoulder
-    const hangs = stays && (inSpace[side].shoulder?.raise ?? 0) < HANGS
+    const isSame = isFree && own.shoulder && own.shoulder === before.sides[side].shoulder
     const flexion = Math.min(FURTHEST, (hip?.flexion ?? 0) + (areTold || own.foot === 'off' ? 0 : by))
     return {
       ...own,
       ...(hip && { hip: { ...hip, flexion } }),
-      ...(hangs && { shoulder: hanging[side].shoulder }),
+      ...(isSame && hangs({ ...inSpace[side], elbow: 0 }) && { shoulder: hanging[side].shoulder }),
     }
-  }
-  return { ...pose, sides: { left: upright('left'), right: upright('right') } }
+  })
+  return { ...pose, sides }
 }
 
-function limbs(under: WrittenSide, over: WrittenSide, isElsewhere: boolean): WrittenSide {
-  const stays = Object.entries(under).filter(([joint]) =>
-    ARM.includes(joint) ? !over.shoulder : !over.hip && !isElsewhere,
-  )
-  const { hip, knee = 0, foot } = under
-  // "Spread your legs" tells nothing of how high they are; one foot beside the other is down.
-  const isDown = foot === 'off' && (over.hip?.abduction ?? 0) < BESIDE
-  const isUp = !isDown && (foot === 'off' || Math.max(knee, hip?.flexion ?? 0) > UP)
-  const keepsHeight = isUp && !isElsewhere && over.hip && over.hip.flexion === undefined
-  const height = keepsHeight && { knee, ...(foot && { foot }), hip: { ...hip, ...over.hip } }
-  return { ...Object.fromEntries(stays), ...over, ...height }
+const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall']
+/** Her hips and knees where she doesn't stand, at least, and a leg that is lifted there (degrees). */
+const FOLDED: Readonly<Partial<Record<string, readonly [hip: number, knee: number, lifted: number]>>> = {
+  sit_chair: [92, 92, 92],
+  sit_floor: [92, 0, 120],
+  kneel: [0, 92, 0],
+}
+
+/** A part as it goes with what is told of her already: a bent knee with a lifted leg, palms up with arms out to the sides. */
+function fitted(under: PosePart, part: PosePart): PosePart {
+  const { support = 'stand', body, contacts = [] } = under
+  const { instead = {} } = part
+  const rests = (limb: RegExp) => contacts.some(({ part, on }) => limb.test(part) && LAP.test(on))
+  const resting = (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows)
+  const other = PARTS.get(resting || instead[support] || '')
+  if (other && (resting || part.support)) return fitted(under, other)
+  const isOnly = part.only === 'bends' || part.only === 'turns hands'
+  if (!other && isOnly && under.only !== part.only) return fitted(under, into(under, part))
+  const over = other ? inPlace(part, other) : part
+  if (over.support || ON_FEET.includes(support)) return over
+  const isLifted = (side: Side) => over.sides[side].foot === 'off'
+  const sides = both((side) => {
+    const { hip, knee = 0 } = over.sides[side]
+    // Written for where she sits.
+    if (other) return over.sides[side]
+    // To lift one leg she stands on the other; where something else bears her, that one stays as it is.
+    if (!isLifted(side) && SIDES.some(isLifted)) return armIn(over.sides[side])
+    const [folded, bent, lifted] = FOLDED[support] ?? []
+    if (!hip || folded === undefined) return over.sides[side]
+    const least = (isLifted(side) ? lifted! : folded) + (body?.lean ?? 0)
+    const flexion = Math.max(hip.flexion ?? 0, least)
+    return {
+      ...over.sides[side],
+      hip: { ...hip, flexion },
+      knee: isLifted(side) ? knee : Math.max(knee, bent!),
+    }
+  })
+  const { lean = 0, ...own } = over.body ?? {}
+  if (support !== 'sit_floor' || lean <= 0) return { ...over, sides }
+  // With her legs on the floor her hips go no farther: her back bends.
+  const { bend = under.spine?.bend ?? 0 } = over.spine ?? {}
+  return { ...over, sides, body: own, spine: { ...over.spine, bend: bend + lean } }
+}
+
+/** What another part tells in place of one: of her legs alone, or of arms with all that goes with them. */
+function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
+  const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
+  const hasArms = movesArms(over)
+  // Arms round one knee leave the other leg where it is.
+  const isLegMeant = (side: Side) =>
+    over.contacts?.length
+      ? over.contacts.some(({ on }) => on.startsWith(side))
+      : hasArms || Object.keys(over.sides[side]).length > 0
+  const sides = both((side) => ({
+    ...(over.sides[side].shoulder && armIn(other.sides[side])),
+    ...(isLegMeant(side) && legIn(other.sides[side])),
+  }))
+  const told = { ...over, sides, ...(other.spine && { body, spine: other.spine }) }
+  const isTold = ({ part }: Touch) =>
+    over.contacts?.some((touch) => touch.part.split('_')[0] === part.split('_')[0])
+  return { ...told, contacts: other.contacts?.filter(hasArms ? isTold : ({ part }) => !OF_ARM.test(part)) }
+}
+
+/** What only bends a knee or turns a palm, as it changes limbs that are put somewhere already: they stay there. */
+function into({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
+  const isLifted = (side: Side) => sides[side].foot === 'off'
+  const isHeld = (side: Side) => contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+  const changed = both((side) => {
+    const [own, told] = [sides[side], over.sides[side]]
+    const { shoulder, hip, knee = 0 } = own
+    if (told.hip) {
+      if (!hip) return told
+      if (SIDES.some(isLifted))
+        return isLifted(side) ? { ...legIn(own), knee: Math.max(knee, told.knee ?? 0) } : {}
+      // On the floor a knee bends only along with her hip.
+      const flexion = Math.max(hip.flexion ?? 0, told.hip.flexion ?? 0)
+      return { ...legIn(own), hip: { ...hip, flexion }, knee: Math.max(knee, told.knee ?? 0) }
+    }
+    if (over.only === 'bends') {
+      if (!SIDES.some(isHeld)) return told
+      const dir = Math.max(shoulder?.dir ?? 0, told.shoulder?.dir ?? 0)
+      return isHeld(side) ? { ...armIn(own), shoulder: { ...shoulder, dir } } : {}
+    }
+    if (!movesArms({ sides }) || (shoulder && told.shoulder && hangs(own))) return told
+    if (!shoulder) return {}
+    const { forearm = own.forearm, hand = own.hand } = told
+    return { ...armIn(own), forearm, hand, shoulder: { shrug: told.shoulder?.shrug ?? 0, ...shoulder } }
+  })
+  const kept = contacts.filter(({ part }) => {
+    const side = SIDES.find((one) => part.startsWith(one))
+    return side && (OF_ARM.test(part) ? changed[side].shoulder : changed[side].hip)
+  })
+  return { ...over, only: undefined, contacts: kept, sides: changed }
 }

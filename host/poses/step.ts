@@ -1,10 +1,7 @@
-import type { WrittenSide } from '../../src/poses/written/written-pose'
 import type { PoseChange } from './change'
-import { SIDES } from './fit-part'
 import { laidOver, onSameLegs } from './lay-over'
+import { both, SIDES, type Side } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
-
-type Side = (typeof SIDES)[number]
 
 const STEPS: ReadonlyMap<string, PosePart> = new Map(
   readPoses('small-steps.txt').map(({ name, part }) => [name, part]),
@@ -21,12 +18,8 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
   const [ahead, behind] = SIDES.toSorted((a, b) => forwards(pose, b) - forwards(pose, a))
   const named = { front: ahead, back: behind, one, left: 'left', right: 'right', both: null }[side]
   const isMeant = (own: Side) => named === null || own === named
-  const each = (of: (side: Side) => WrittenSide): PosePart['sides'] => ({
-    left: isMeant('left') ? of('left') : {},
-    right: isMeant('right') ? of('right') : {},
-  })
   const { only, contacts: _, ...step } = STEPS.get(what)!
-  const told = { ...step, sides: each((own) => step.sides[own]) }
+  const told = { ...step, sides: both((own) => (isMeant(own) ? step.sides[own] : {})) }
   return only === 'adds' ? onSameLegs(added(pose, told, TIMES[amount]), pose) : laidOver(pose, told)
 }
 

@@ -1,11 +1,11 @@
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
-import { SIDES } from './fit-part'
+import { pointing } from './aim'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
-import { isWhole, laidOver, movesArms, movesLegs, tellsBody } from './lay-over'
-import { areAlike, isOne, NOTHING, onSide, withSide } from './on-side'
-import { pointing } from './point-arms'
+import { laidOver } from './lay-over'
+import { isWhole, movesArms, movesLegs, NOTHING, SIDES, tellsBody } from './limbs'
+import { areAlike, isOne, onSide, withSide } from './on-side'
 import type { KnownPose, PosePart } from './read-poses'
 
 /** What a line tells of a pose. */
@@ -96,7 +96,7 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
   const missed = heard.filter(({ isHeard }) => !isHeard)
   const isKnown =
     names.length > 0 || missed.every(({ words }) => LIMBS.test(words) || words.length < line.length / 2)
-  if (!isKnown || (pieces.every(({ part }) => !tellsMore(part)) && names.length === 0)) return null
+  if (!isKnown || (pieces.every(({ name }) => name === 'standing') && names.length === 0)) return null
   return {
     ...joined(names, pieces),
     missed: missed.flatMap(({ words }) =>
@@ -104,12 +104,6 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
     ),
   }
 }
-
-/** More than that she stands. */
-const tellsMore = ({ support, sides, ...part }: PosePart): boolean =>
-  support !== 'stand' ||
-  Object.keys(part).length > 1 ||
-  SIDES.some((side) => Object.keys(sides[side]).length > 0)
 
 const named = (known: Known, words: string) => ({ ...known, words, isNamed: true })
 
@@ -203,7 +197,6 @@ function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
   )
   const others = parts.filter((piece) => !poses.some((pose) => isIn(pose, piece)))
   const pieces = [...poses, ...others]
-  const isSeated = pieces.some(({ part: { support = 'stand' } }) => support !== 'stand')
   let side: string | undefined
   const told = pieces.map((piece) => {
     const { isNamed, name, part } = piece
@@ -218,13 +211,10 @@ function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
     const isFace =
       part.isFeeling && !LIMBS.test(words) && pieces.some((one) => one !== piece && tellsBody(one.part))
     if (isFace) return { isNamed, name: null, part: { face: part.face, sides: NOTHING } }
-    const { support, ...rest } = part
-    // One foot up on a chair isn't one to stand on.
-    const seated = support === 'stand' && isSeated && movesLegs(part) ? rest : part
     return {
       isNamed,
       name: isNamed ? name : null,
-      part: isNamed ? withSide(seated, words) : onSide(asFar(seated, words), words),
+      part: isNamed ? withSide(part, words) : onSide(asFar(part, words), words),
     }
   })
   // What is described goes over what is named, in whichever order they are said, and arms point by how she bends.

@@ -1,26 +1,13 @@
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import { clamp } from '../../src/skeleton/easing'
-import { armIn, OF_ARM, SIDES } from './fit-part'
-import { headTowards } from './gaze'
+import { gazeOf, pointing } from './aim'
 import { laidOver } from './lay-over'
-import { NOTHING } from './on-side'
-import { handOf, pointing } from './point-arms'
+import { armIn, both, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
-
-type Side = (typeof SIDES)[number]
 
 const THIGHS_UP = 80 // degrees
 /** How her knees are bent who sits on a chair (degrees). */
 const ON_CHAIR = { least: 50, most: 110 }
 const HEAD_BACK = -15
-const NECK = { turn: 66, up: -40 } // degrees
-const LOOKS_DOWN = 32 // degrees
-const DEG = Math.PI / 180
-/** From a shoulder to its hand, and to her eyes (metres). */
-const ARM = 0.55
-const EYES = { above: 0.22, inside: 0.16 }
-/** A hand as far off by the floor plan, or farther, is looked at squarely (metres). */
-const FAR = 0.4
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -29,8 +16,7 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
 
 /** Where her arms hang if nobody says anything of them. */
 const UPRIGHT = /^(?:crouch|kneel|sit)/
-const { left, right } = AT_EASE.stand!.sides
-const ARMS_HANGING: PosePart = { sides: { left: armIn(left), right: armIn(right) } }
+const ARMS_HANGING: PosePart = { sides: both((side) => armIn(AT_EASE.stand!.sides[side])) }
 
 /** Folded by less her hips are as good as straight (degrees). */
 const FOLDED = 40
@@ -83,11 +69,11 @@ function supportOf({ body, contacts = [], sides: { left, right } }: PosePart): s
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
 function reaching(pose: PosePart, support: string): PosePart {
   const { contacts = [], sides, body, head } = pose
-  const isHand = ({ part }: { readonly part: string }) => part.includes('hand')
+  const isHand = ({ part }: Touch) => part.includes('hand')
   const isFolded = (side: Side) => (sides[side].hip?.flexion ?? 0) > FOLDED || sides[side].foot === 'off'
   const folded = SIDES.filter(isFolded)
   // Upright her arms hang beside her thighs.
-  const isOnThigh = (touch: (typeof contacts)[number]) => isHand(touch) && touch.on.endsWith('thigh')
+  const isOnThigh = (touch: Touch) => isHand(touch) && touch.on.endsWith('thigh')
   if (
     support === 'stand' &&
     folded.length === 0 &&
@@ -100,8 +86,7 @@ function reaching(pose: PosePart, support: string): PosePart {
       sides: laidOver(pose, ARMS_HANGING).sides,
     }
   const low = support === 'kneel' ? /thigh|knee/ : /knee|shin|foot/
-  const isTooFar = ({ on }: { readonly on: string }) =>
-    low.test(on) && !folded.some((side) => on.startsWith(side))
+  const isTooFar = ({ on }: Touch) => low.test(on) && !folded.some((side) => on.startsWith(side))
   const place = contacts.some((touch) => isHand(touch) && touch.on === 'floor') ? 'floor' : 'knees'
   if (place === 'knees' && !contacts.some((touch) => isHand(touch) && isTooFar(touch))) return pose
   // In a lunge both go to the knee that is up.
@@ -118,8 +103,7 @@ function reaching(pose: PosePart, support: string): PosePart {
   // An arm that touches nothing points where it did before she bent.
   const { sides: arms } = pointing({ sides }, bent)
   const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
-  const own = (side: Side) => (isFree(side) ? arms[side] : sides[side])
-  const upright = { ...pose, sides: { left: own('left'), right: own('right') } }
+  const upright = { ...pose, sides: both((side) => (isFree(side) ? arms[side] : sides[side])) }
   // Where she is told to look she looks as well when she bends.
   const isGazing = pose.looksHere ?? pose.looksAt ?? pose.looksAside
   // One leg stretched out to the side stays there.
@@ -129,10 +113,7 @@ function reaching(pose: PosePart, support: string): PosePart {
 }
 
 /** Her limbs that lie on the floor with her, or with her seat: by their angles alone they would be held over it. */
-function laidDown(
-  { sides, contacts = [] }: PosePart,
-  support: string,
-): NonNullable<WrittenPoseSpec['contacts']> {
+function laidDown({ sides, contacts = [] }: PosePart, support: string): readonly Touch[] {
   const lies = support === 'lie_back'
   if (!lies && support !== 'sit_floor') return []
   return SIDES.flatMap((side) => {
@@ -149,33 +130,4 @@ function laidDown(
     ] as const
     return limbs.flatMap(([isDown, part]) => (isDown ? [{ part: `${side}_${part}`, on: 'floor' }] : []))
   })
-}
-
-/** Turned by more she shows her back, or her side on purpose (degrees). */
-const ASIDE = 60
-
-function gazeOf(pose: PosePart): WrittenPoseSpec['head'] {
-  const { head, body, spine, looksAt, looksHere, looksAside } = pose
-  if (looksAt) return towardsHand(pose, looksAt)
-  if (looksHere) return headTowards({ aside: 0, up: 0 }, pose)
-  if (looksAside === undefined) return head
-  const turned = (body?.turn ?? 0) + (spine?.twist ?? 0)
-  // With her back to the viewer she looks to her own side.
-  const own = Math.abs(turned) > ASIDE ? turned : 0
-  return headTowards({ aside: own + looksAside, up: -(head?.nod ?? 0) }, pose)
-}
-
-/** Her head with its face towards a hand. */
-function towardsHand({ head, sides }: PosePart, side: Side): WrittenPoseSpec['head'] {
-  const [forward, up, out] = handOf(sides[side])
-  const [ahead, above, aside] = [ARM * forward, ARM * up - EYES.above, ARM * out + EYES.inside]
-  const away = Math.hypot(ahead, aside)
-  // To a hand above her she throws back her head rather than turn it.
-  const turn = (Math.min(1, away / FAR) * Math.atan2(aside, Math.max(0, ahead))) / DEG
-  const nod = -Math.atan2(above, away) / DEG
-  return {
-    ...head,
-    turn: Math.min(turn, NECK.turn) * (side === 'left' ? 1 : -1),
-    nod: clamp(nod, NECK.up, LOOKS_DOWN),
-  }
 }
