@@ -25,6 +25,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   /** So far she turns to her left for it to be seen, unless she is turned already (degrees). */
   readonly aside?: number
   readonly only?: Only
+  /** What bears her for it where nothing else is told. */
+  readonly seat?: string
   /** The part whose legs are meant in its place where she sits already, by what bears her. */
   readonly instead?: Readonly<Partial<Record<string, string>>>
   /** It was written for her other side. */
@@ -69,34 +71,22 @@ export function readPoses(file: string): readonly KnownPose[] {
   })
 }
 
-/** One part laid over another. */
-function joined(under: PosePart, over: PosePart): PosePart {
-  return {
-    ...laid(under, over, ['body', 'spine', 'head', 'instead']),
-    contacts: [...(under.contacts ?? []), ...(over.contacts ?? [])],
-    sides: {
-      left: side(under.sides.left, over.sides.left),
-      right: side(under.sides.right, over.sides.right),
-    },
+/** What two lines tell together; the later one has the last word. */
+function joined<Told extends object>(under: Told, over: Told): Told {
+  const all: Record<string, unknown> = Object.fromEntries(Object.entries(under))
+  for (const [key, value] of Object.entries(over)) {
+    const own = all[key]
+    if (Array.isArray(own)) all[key] = [...own, ...value]
+    else all[key] = own && typeof value === 'object' ? joined(own, value) : value
   }
-}
-
-const side = (under: WrittenSide, over: WrittenSide): WrittenSide =>
-  laid(under, over, ['shoulder', 'hip', 'ankle'])
-
-/** What one says over what the other does, also within these. */
-function laid<Part extends object>(under: Part, over: Part, within: readonly (keyof Part)[]): Part {
-  const both = within.flatMap((key) =>
-    under[key] && over[key] ? [[key, { ...under[key], ...over[key] }]] : [],
-  )
-  return { ...under, ...over, ...Object.fromEntries(both) }
+  return all as Told
 }
 
 function readLine(line: string): PosePart {
   const [, key = '', value = ''] = /^([a-z_ ]+): (.+)$/.exec(line) ?? []
   const [, which, limb] = /^(?:(left|right) )?(arm|leg)s?$/.exec(key) ?? []
   if (limb) {
-    const own = value.split(', ').map(readLimb).reduce(side, {})
+    const own = value.split(', ').map(readLimb).reduce(joined, {})
     const none = {}
     return { sides: { left: which === 'right' ? none : own, right: which === 'left' ? none : own } }
   }
@@ -117,6 +107,7 @@ function readLine(line: string): PosePart {
       return { sides, only }
     }
     case 'face':
+    case 'seat':
     case 'named':
     case 'support':
       return { sides, [key]: value }

@@ -134,7 +134,8 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   )
   const sure = own.flat()
   // One arm can't do two things: "hands folded behind your back" are on her back.
-  const isOneArm = sure.filter(({ part, words }) => movesArms(part) && !SIDE.test(words)).length > 1
+  const arms = sure.filter(({ part }) => movesArms(part))
+  const isOneArm = arms.length > new Set(arms.map(({ words }) => SIDE.exec(words)?.[0])).size
   if (strangers === 0 && sure.length > 0 && !isOneArm)
     return { words, pieces: sure, name: null, isHeard: true }
   if (!part || part.chance < CHANCE.part) {

@@ -4,9 +4,6 @@ import { laidOver } from './lay-over'
 import { armIn, both, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
-const THIGHS_UP = 80 // degrees
-/** How her knees are bent who sits on a chair (degrees). */
-const ON_CHAIR = { least: 50, most: 110 }
 const HEAD_BACK = -15
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
@@ -23,7 +20,8 @@ const FOLDED = 40
 
 /** A pose as a reasoning model would write it, with what nobody told of her. */
 export function written(name: string, told: PosePart): WrittenPoseSpec {
-  const support = told.support ?? supportOf(told)
+  const isBent = (told.body?.lean ?? 0) > FOLDED
+  const support = told.support ?? (isBent ? undefined : told.seat) ?? 'stand'
   // Arms that nobody told of aren't where they are to stay.
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
   const ease = AT_EASE[support] ?? (UPRIGHT.test(support) ? ARMS_HANGING : undefined)
@@ -52,18 +50,6 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
     ),
   }
-}
-
-/** Nobody stands with both thighs up, except bent over them. */
-function supportOf({ body, contacts = [], sides: { left, right } }: PosePart): string {
-  // Nor with her elbows on them.
-  const leansOnLegs =
-    !left.hip && !right.hip && contacts.some(({ part, on }) => /elbow/.test(part) && /thigh|knee/.test(on))
-  const thighs = Math.min(left.hip?.flexion ?? 0, right.hip?.flexion ?? 0)
-  if (leansOnLegs) return 'sit_chair'
-  if (thighs <= THIGHS_UP || (body?.lean ?? 0) > 0) return 'stand'
-  const isOnChair = [left, right].every(({ knee = 0 }) => knee > ON_CHAIR.least && knee < ON_CHAIR.most)
-  return isOnChair ? 'sit_chair' : 'sit_floor'
 }
 
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
