@@ -65,7 +65,7 @@ const HANDS = Object.freeze({
    */
   opens: 1.75,
   waist: 0.12,
-  keeps: 0.3,
+  keeps: 0.6,
   /** Shares of the time in which it comes to rest: until the first she does that, and from the second on no more. */
   tires: 0.25,
   letsGo: 0.45,

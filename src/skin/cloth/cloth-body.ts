@@ -10,6 +10,8 @@ export const CAPSULE = 8
 const LEG = 0.1
 /** One farther from her legs than this has no cloth between them, metres. */
 const CLOSE = 0.15
+/** What is farther over an arm than this doesn't lie on it, metres. */
+const OVER = 0.04
 /** Her legs rest while no part of them goes faster, metres a second. */
 const RESTS = 0.08
 /** Rounding takes them less far than this, metres: she may be drawn twice at the same moment. */
@@ -196,6 +198,36 @@ export class ClothBody {
         points[at] += push * ox
         points[at + 1] += push * oy
         points[at + 2] += push * oz
+      }
+    }
+  }
+
+  /** Takes points that would lie over her arms, four numbers each, to the inner side: her hands rest on her skirt. */
+  holdDown(points: Float32Array, first: number): void {
+    const { now, arms, inward } = this
+    for (let c = arms, n = 0; c < now.length; c += CAPSULE, n += 3) {
+      if (!inward[n] && !inward[n + 1] && !inward[n + 2]) continue
+      const dx = now[c + 4] - now[c]
+      const dy = now[c + 5] - now[c + 1]
+      const dz = now[c + 6] - now[c + 2]
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      for (let at = first; at < points.length; at += 4) {
+        const px = points[at] - now[c]
+        const py = points[at + 1] - now[c + 1]
+        const pz = points[at + 2] - now[c + 2]
+        const along = clamp((px * dx + py * dy + pz * dz) / size, 0, 1)
+        const x = px - along * dx
+        const y = py - along * dy
+        const z = pz - along * dz
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
+        const beside = x * x + y * y + z * z - inside * inside
+        if (beside >= radius * radius || inside < -radius - OVER) continue
+        const push = Math.sqrt(radius * radius - beside) - inside
+        if (push <= 0) continue
+        points[at] += push * inward[n]
+        points[at + 1] += push * inward[n + 1]
+        points[at + 2] += push * inward[n + 2]
       }
     }
   }

@@ -234,6 +234,7 @@ export class HangingGarment {
     this.wasWorn = true
     const laid = draped.lay(cloth.goal, held)
     for (let i = 0; i < joints.length; i++) joints[i] = lerp(cloth.joints[i], laid[i], share)
+    body.holdDown(joints, held)
     body.clear(joints, laid, held)
     for (let at = 1; at < joints.length; at += 4) joints[at] = Math.max(joints[at], this.floor)
     if (share === 1) cloth.takeUp(joints)
