@@ -20,6 +20,7 @@ const ROUNDING = 1e-5
 const end = new Vector3()
 const was = new Vector3()
 const now = new Vector3()
+const nearest = new Vector3()
 
 /** Her body as hanging cloth meets it: capsules that go evenly from where one frame had them to the next. */
 export class ClothBody {
@@ -139,11 +140,14 @@ export class ClothBody {
       const off = now.length() - to[c + 3] - along * (to[c + 7] - to[c + 3])
       if (off >= least) continue
       least = off
-      now.normalize().toArray(inward, i)
+      nearest.copy(now)
     }
-    if (least <= CLOSE) return true
-    inward.fill(0, i, i + 3)
-    return false
+    const isClose = least <= CLOSE
+    nearest.setLength(isClose ? 1 : 0)
+    inward[i] = nearest.x
+    inward[i + 1] = nearest.y
+    inward[i + 2] = nearest.z
+    return isClose
   }
 
   /**
