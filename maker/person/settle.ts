@@ -151,7 +151,7 @@ export function smoothedOut(
 }
 
 /** A garment as one net: its vertices are doubled where its picture is cut open. */
-interface Knit {
+export interface Knit {
   /** For each vertex of the garment its knot, and for each knot one of its vertices. */
   readonly knots: Uint32Array
   readonly vertices: readonly number[]
@@ -181,7 +181,7 @@ function trimsOf({ pieces, isCloth, rest }: Knit): number[][] {
 /** Vertices nearer to each other than this are one, metres. */
 const ONE = 5e-5
 
-function unpicked(mesh: Mesh): Knit {
+export function unpicked(mesh: Mesh): Knit {
   const found = new Map<string, number>()
   const vertices: number[] = []
   const knots = Uint32Array.from({ length: vertexCount(mesh) }, (_, v) => {
@@ -226,7 +226,7 @@ function shortened(knit: Knit, ridesUp: At): Knit {
 }
 
 /** What her bones do to a vertex. */
-function carrierOf({ weights }: Carried, vertex: number, changes: readonly Matrix4[]): Matrix4 {
+export function carrierOf({ weights }: Carried, vertex: number, changes: readonly Matrix4[]): Matrix4 {
   const blend = new Matrix4().multiplyScalar(0)
   for (let k = vertex * 4; k < vertex * 4 + 4; k++) {
     const share = weights!.shares[k]!
@@ -256,7 +256,7 @@ function lyingOn(body: Body): Lie {
 }
 
 /** What a garment lies on, as she holds a pose. */
-interface Body {
+export interface Body {
   /** What she sits or lies on. Her clothes are pressed flat between. */
   readonly floor: number
   /** How far off her a point near her is, less than 0 within her; `out` then leads off her there. */
@@ -264,7 +264,7 @@ interface Body {
   readonly out: Vector3
 }
 
-function bodyOf(bodies: readonly Carried[], changes: readonly Matrix4[]): Body {
+export function bodyOf(bodies: readonly Carried[], changes: readonly Matrix4[]): Body {
   const places: number[] = []
   const triangles: number[] = []
   for (const body of bodies) {
@@ -355,7 +355,7 @@ function evened({ rest, isCloth }: Knit, offsets: readonly Vector3[], knot: numb
 }
 
 /** From knots to the garment's vertices, with what that does to its shading. */
-function laidBack({ knots, rest, triangles }: Knit, offsets: readonly Vector3[]): ShapeOffsets {
+export function laidBack({ knots, rest, triangles }: Knit, offsets: readonly Vector3[]): ShapeOffsets {
   const flat = (points: readonly Vector3[]) => Float64Array.from(points.flatMap((point) => point.toArray()))
   const before = smoothNormals({ positions: flat(rest), triangles })
   const after = smoothNormals({

@@ -109,17 +109,11 @@ export const FEELINGS = {
   },
   'Brow.frown': {
     wornAt: 0.55,
-    // Both drawn together, neither down: that is cross. Her mouth goes to one side, with no corner up: that is smug.
-    with: {
-      browOuterUpLeft: 0.2,
-      mouthStretchRight: 0.6,
-      mouthStretchLeft: -0.6,
-      mouthFrownLeft: 0.3,
-      mouthFrownRight: 0.3,
-    },
+    // Both drawn together and hardly down: that is cross. Her mouth goes to one side, with no corner up: that is smug.
+    with: { browOuterUpLeft: 0.2, mouthStretchRight: 0.5, mouthStretchLeft: -0.6 },
     brow: [
-      [-4, 2.5, 2.2],
-      [-1, 1, 0],
+      [-4.2, 0.4, 2.2],
+      [-1, 0, 0],
       [0, 0.5, 0],
     ],
   },

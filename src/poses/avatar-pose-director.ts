@@ -152,8 +152,10 @@ export class AvatarPoseDirector {
       ...faced,
       head: this.head,
       gaze: AHEAD,
-      lookTarget: this.face.lookedAt(this.avatar),
-      audienceContact: false,
+      lookTarget: undefined,
+      // Her eyes leave the viewer only if that is whom she looks at.
+      audienceContact: this.face.look !== undefined,
+      look: this.face.look,
       cameraFocus: false,
       // On her way her head is the pose's alone; held, it is never quite still.
       bodyMotion: this.transition ? false : state.bodyMotion,

@@ -1,5 +1,3 @@
-import { Vector3 } from 'three'
-import type { Avatar3D } from '../renderer/avatar3d'
 import { type FaceChannels, mergeChannels } from '../renderer/face/face-channels'
 import { FaceDirector } from '../renderer/face/face-director'
 import { channelTest } from '../renderer/face/felt-expressions'
@@ -18,22 +16,14 @@ const LOOKS: ReadonlyMap<string | null, NonNullable<FrameState['look']>> = new M
   ['thinking', { x: 0.42, y: 0.36 }],
 ])
 
-const place = new Vector3()
-const across = new Vector3()
-
 /** The expression that goes with a pose. It comes as she takes the pose, and stays while she holds it. */
 export class PoseFace {
   private readonly director = new FaceDirector()
   private shown: string | null = null
 
-  /** The place past the viewer that she looks at with it, in the world; none when she looks where her head does. */
-  lookedAt({ camera, headCenter }: Pick<Avatar3D, 'camera' | 'headCenter'>): FrameState['lookTarget'] {
-    const look = LOOKS.get(this.shown)
-    if (!look || !headCenter) return undefined
-    camera.getWorldPosition(place).setY(headCenter.y)
-    const away = place.distanceTo(headCenter)
-    place.addScaledVector(across.setFromMatrixColumn(camera.matrixWorld, 0), look.x * away)
-    return place.addScaledVector(across.setFromMatrixColumn(camera.matrixWorld, 1), look.y * away)
+  /** How far past the viewer she looks with it; nothing when she looks where her head does. */
+  get look(): FrameState['look'] {
+    return LOOKS.get(this.shown)
   }
   /** How far her lids are shut, 0 to 1, and when that was. */
   private lids = 0

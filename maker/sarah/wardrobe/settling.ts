@@ -5,6 +5,7 @@ import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
 import type { Piece, ShapeOffsets } from '../../gltf/model'
 import { trianglesWhere } from '../../mesh/mesh'
+import { hungChain } from '../../person/hang-chain'
 import type { Stance, Turn } from '../../person/posing'
 import { type Carried, settled, smoothedOut } from '../../person/settle'
 import { jointIndex } from '../../rig/skeleton'
@@ -56,6 +57,9 @@ const RIDES_UP: Readonly<Partial<Record<string, (x: number, y: number, z: number
 }
 
 const [SHIRT, TROUSERS, SKIN] = ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_ChnPnts_1', 'Base_Body']
+const CHAIN = 'Fem-A_Bot_Ac_ChnPnts_2'
+/** What it hangs by reaches up higher than this, metres. */
+const HOOKED = 0.945
 
 const CARRIERS = {
   pelvis: 'root.x',
@@ -66,6 +70,7 @@ const CARRIERS = {
 /** What the page knows of it. */
 export const SETTLED: SettledSpec = {
   garment: SHIRT,
+  alongside: [CHAIN],
   ...CARRIERS,
   shapes: Object.entries(POSES).map(([shape, stance]) => {
     const changes = changesInto(stance)
@@ -87,7 +92,7 @@ export const SETTLED: SettledSpec = {
 const held = (x: number, y: number): number =>
   Math.max(smoothstep(1.08, 1.24, y), smoothstep(0.17, 0.2, Math.abs(x)))
 
-/** Gives her T-shirt the shapes in which it settles over her jeans. All others stay as they are. */
+/** Gives her T-shirt and the chain on her belt the shapes in which they settle over her jeans. All others stay as they are. */
 export function withSettled(pieces: readonly Piece[]): Piece[] {
   const surfacesOf = (name: string) =>
     pieces.filter((piece) => piece.name === name).flatMap((piece) => piece.surfaces)
@@ -105,23 +110,28 @@ export function withSettled(pieces: readonly Piece[]): Piece[] {
     },
   }))
   const bodies = [...surfacesOf(TROUSERS), ...trunk]
-  return pieces.map((piece) =>
-    piece.name === SHIRT
-      ? {
-          ...piece,
-          surfaces: piece.surfaces.map((surface) => ({
-            ...surface,
-            shapes: new Map([
-              ...Object.entries(POSES).map(
-                ([shape, stance]) =>
-                  [shape, settled(surface, held, bodies, changesInto(stance), RIDES_UP[shape])] as const,
-              ),
-              ...flattenedCaps(surface),
-            ]),
-          })),
-        }
-      : piece,
-  )
+  const hooked = (_x: number, y: number) => y > HOOKED
+  const shapesOf: Readonly<
+    Record<string, (surface: Carried) => readonly (readonly [string, ShapeOffsets])[]>
+  > = {
+    [SHIRT]: (surface) => [
+      ...Object.entries(POSES).map(([shape, stance]) => {
+        const changes = changesInto(stance)
+        return [shape, settled(surface, held, bodies, changes, RIDES_UP[shape])] as const
+      }),
+      ...flattenedCaps(surface),
+    ],
+    [CHAIN]: (surface) =>
+      Object.entries(POSES).map(
+        ([shape, stance]) => [shape, hungChain(surface, hooked, bodies, changesInto(stance))] as const,
+      ),
+  }
+  return pieces.map((piece) => {
+    const shapes = shapesOf[piece.name]
+    if (!shapes) return piece
+    const surfaces = piece.surfaces.map((surface) => ({ ...surface, shapes: new Map(shapes(surface)) }))
+    return { ...piece, surfaces }
+  })
 }
 
 /** With an arm held out ahead its deltoid turns up, and the sleeve stood on her shoulder like a ball. */

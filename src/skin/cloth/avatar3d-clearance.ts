@@ -84,7 +84,12 @@ export class AvatarClearance implements Clearance {
         ? new HangingClothes(hanging, meshesOf, bones, this.toModel, this.fromModel, ground.y)
         : null
     this.settled = settled
-      ? new SettledCloth(settled, meshesOf(settled.garment), bones, this.fromModel)
+      ? new SettledCloth(
+          settled,
+          [settled.garment, ...(settled.alongside ?? [])].flatMap(meshesOf),
+          bones,
+          this.fromModel,
+        )
       : null
     this.sheets = new Set(this.hanging && hanging!.sheets.map(({ garment }) => garment))
     this.hipGuard = handEnvelope

@@ -16,6 +16,8 @@ export interface Bearing {
 /** A garment with shapes in which it has settled in some poses. Bones and meshes go by their authored names. */
 export interface SettledSpec {
   readonly garment: string
+  /** What has the same shapes, and settles along with it. */
+  readonly alongside?: readonly string[]
   readonly pelvis: string
   readonly chest: string
   readonly thighs: Readonly<Sides<string>>
