@@ -20,6 +20,7 @@ const FRAME = new RegExp(
     "you(?:'re| are)(?: an?| the)?",
     "(?:act|pose|look|be|do)(?: like| as if| as)(?: you(?:'re| are))?(?: an?| the)?",
     '(?:be|do|strike|make|take|show me|give me)(?: an?| the)',
+    '(?:mime|imitate)(?: an?| the)?',
   ].join('|')}) `,
 )
 const ARTICLE = /^(?:an?|the) /
