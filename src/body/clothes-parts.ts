@@ -22,7 +22,7 @@ const PARTS = {
     [
       `${SHAPE}(?= (?:[\\w-]+ ){0,2}(?:${PIECE})\\b|$)|more ${SHAPE}`,
       '|not so (?:high|low|short|long|tight)|(?:short|long|tight|loos|bagg?i|wid|narrow|small|bigg|high|low|flatt)er',
-      '|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
+      '|(?:roll (?:up )?(?:your |the )?)?sleeves?(?: up)?|hood(?: up| down)?|(?:zip|button|do) (?:it|them) up|(?:open|(?:un)?(?:button|zip)|tuck)(?: up)?(?= \\w)',
     ].join(''),
     '[更再]?[长短紧松](?:一?[点些])|长款|短款|紧身|宽松',
   ],

@@ -1,4 +1,11 @@
-import { changeClothes, keepsOn, lastChanged, NO_CHANGE, type Worn } from '../looks/change-clothes'
+import {
+  changeClothes,
+  keepsOn,
+  lastChanged,
+  lastDetail,
+  NO_CHANGE,
+  type Worn,
+} from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
 import { besideClothes, wishFor } from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
@@ -25,8 +32,11 @@ export function namedChange(
   const worn = wornBy(stylist)
   if (!worn) return null
   if (another) {
-    const other = WHOLE.test(prompt) ? '' : lastChanged(worn)
-    return other ? changeClothes(worn, { ...NO_CHANGE, other }) : null
+    if (WHOLE.test(prompt)) return null
+    const other = lastChanged(worn)
+    if (other) return changeClothes(worn, { ...NO_CHANGE, other })
+    const detail = lastDetail(worn)
+    return detail ? changeClothes(worn, { ...NO_CHANGE, details: [`another ${detail}`] }) : null
   }
   const said = askedOfClothes(prompt)
   if (said?.off === ALL_OF_IT) return { looks: [], notes: [keepsOn('that')] }

@@ -201,7 +201,7 @@ const BARER = 'show (?:some|more|a bit of) skin'
 
 /** A change by degrees. */
 export const RELATIVE = phrases(
-  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more|not (?:so|that|as)) \\w+|\\w+er|${MODEST}|${BARER}`,
+  `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more|not (?:so|that|as)) \\w+|smarten|dress down|\\w+er|${MODEST}|${BARER}`,
   `${A_BIT}|再|更|太[浅淡亮深暗]|${ZH_MODEST}`,
 )
 
@@ -249,7 +249,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
   [
     'more_formal',
     phrases(
-      `(?:less |${TOO})casual|more (?:formal|elegant|fancy|dressy|classy|sophisticated)|dressier|fancier|classier`,
+      `(?:less |${TOO})casual|more (?:formal|elegant|fancy|dressy|classy|sophisticated)|smarten|dressier|fancier|classier`,
       `(?:正式|优雅|高级)${A_BIT}|更正式`,
     ),
   ],

@@ -1,3 +1,4 @@
+import { ALL } from '../looks/change-clothes'
 import { MAKEUP } from '../looks/change-detail'
 import { asNouns, FOOTWEAR, garmentWishes } from '../looks/garment-wishes'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
@@ -143,8 +144,10 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (next) return { on: hasPart({ words: after }, ['piece']) ? next : `${pieces} ${next}`.trim() }
   if (mode === 'on' || (mode === 'other' && colours)) {
     // "The green one with boots" is green, and not the boots.
-    const one = !pieces && has('it') && !WHOLE.test(textOf(before, 'it')) ? ' one' : ''
-    if (pieces || has('colour')) return { on: textOf(before, 'piece', 'colour', 'shade') + one }
+    const isWhole = !pieces && WHOLE.test(textOf(before, 'it'))
+    const one = !pieces && has('it') && !isWhole ? ' one' : ''
+    if (pieces || has('colour'))
+      return { on: `${isWhole ? ALL : ''}${textOf(before, 'piece', 'colour', 'shade')}${one}` }
     return { back: has('before') && has('it', 'better') }
   }
   if (colours) return { not: colours, other: pieces }
@@ -264,7 +267,9 @@ function modeOf(phrase: Phrase, before: Mode): Mode {
 /** "Swap the heels for sandals": what comes after it takes the place of what comes before. */
 function exchanged({ words }: Phrase): { readonly before: readonly Word[]; readonly after: readonly Word[] } {
   const instead = words.findIndex(({ part }) => part === 'instead')
-  const said = instead < 0 ? words : words.slice(0, instead)
+  // "Instead of the jeans wear the dress".
+  const first = instead === 0 ? words.findIndex(({ part }) => part === 'piece') + 1 : 0
+  const said = instead <= 0 ? words.slice(first) : words.slice(0, instead)
   const into = said.some(({ part }) => part === 'change')
     ? said.findLastIndex(({ part }) => part === 'into')
     : -1
@@ -295,5 +300,5 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   const plain = QUESTION.test(words[0]!.text) ? [] : words.filter(({ part }) => PLAIN.includes(part))
   return saidIn(words) ?? saidIn(plain)
 }
-const PLAIN: readonly WordKind[] = ['piece', 'colour', 'shade', 'cut', 'and']
+const PLAIN: readonly WordKind[] = ['piece', 'detail', 'colour', 'shade', 'cut', 'and']
 const QUESTION = /^(?:what|which|how|why|who)$/

@@ -32,7 +32,7 @@ const ANY_STYLE = phrases(
   '',
 )
 const THING = phrases(
-  '\\w*thing|it|th(?:at|is|ose|ese|em)|more|less|what\\w*|you|clothes|outfits?|looks?|shoes',
+  '\\w*thing|it|th(?:at|is|ose|ese|em)|more|less|what\\w*|you|me|us|him|her|clothes|outfits?|looks?|shoes',
   '衣服|服装',
 )
 

@@ -6,7 +6,7 @@ import { shortLabel } from './describe-look'
 import { garmentKey } from './garment-sets'
 import { calledIn, FOOTWEAR, type NamedKind } from './garment-wishes'
 import { generateLooks } from './generate-looks'
-import type { LookCatalogue } from './look-catalogue'
+import { type LookCatalogue, variantIn } from './look-catalogue'
 import { describeGarment, describeSelection, type LookMeasure, measureLook } from './look-measure'
 import { colourNotes, hasNone } from './look-notes'
 import type { LookBatch, LookRecord } from './look-record'
@@ -159,6 +159,9 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   return { looks: answers, notes: [...lacks, ...goneFor(closest), ...said] }
 }
 
+/** Begins a colour that is said of an outfit. */
+export const ALL = 'all of it '
+
 /** What she is to wear, piece by piece, where only a colour may have been said. Null for a colour that nothing on her has. */
 function wordsFor(
   worn: Worn,
@@ -173,12 +176,28 @@ function wordsFor(
   // "In white", "another colour": of what was changed last.
   const colours = familiesOf(coloursIn(on))
   const meant = pieceMeant(worn, garments, colours)
+  if (isNamed(on) && on.includes(ALL)) return withOutfit(on, rules, garments)
   // "That dress, the green one" has named it already.
   if (isNamed(on))
     return on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   if (!on || !meant) return on && null
   const painted = all ? garments.filter((garment) => comesIn(worn.catalogue, garment, colours)) : []
   return (painted.length > 0 ? painted : [meant]).map(({ label }) => `${on} ${label}`).join(' and ')
+}
+
+/** "A black outfit with gold shoes", or with boots: all is black that has no colour of its own. */
+function withOutfit(on: string, rules: LookRules, garments: readonly Garment[]): string {
+  const pieces = on.split(' and ')
+  const outfit = pieces.find((piece) => piece.startsWith(ALL))!
+  const colour = outfit.slice(ALL.length)
+  const named = readRequest(rules, on).wish.wanted.flatMap(({ ids }) => ids)
+  const places = new Set(rules.garments.filter(({ id }) => named.includes(id)).map(({ part }) => part))
+  return [
+    ...garments.filter(({ part }) => !places.has(part)).map(({ label }) => `${colour} ${label}`),
+    ...pieces
+      .filter((piece) => piece !== outfit)
+      .map((piece) => (coloursIn(piece).length > 0 ? piece : `${colour} ${piece}`)),
+  ].join(' and ')
 }
 
 /**
@@ -192,12 +211,15 @@ function inWardrobe(
   garments: readonly Garment[],
   named: string,
 ): { readonly words: string; readonly lacks: readonly string[] } {
-  const lacks = readRequest(rules, other).wish.missing.map((kind) => hasNone(rules, calledIn(other, kind)))
+  const isWorn = ({ ids }: NamedKind) => garments.some(({ id }) => ids.includes(id))
+  const lacks = readRequest(rules, other)
+    .wish.missing.filter((kind) => !isWorn(kind))
+    .map((kind) => hasNone(rules, calledIn(other, kind)))
   const pieces = named.split(' and ')
   const has = pieces.filter((piece) => {
     const request = readRequest(rules, piece)
     const { wanted, missing } = request.wish
-    const isOn = wanted.some(({ ids }) => garments.some(({ id }) => ids.includes(id)))
+    const isOn = wanted.some(isWorn)
     const reasons = isOn
       ? colourNotes({ catalogue, rules, request }, wanted)
       : missing.map((kind) => hasNone(rules, calledIn(piece, kind)))
@@ -245,7 +267,11 @@ function readAsked(
   garments: readonly Garment[],
 ): Asked {
   const isOn = ({ ids }: NamedKind) => garments.some(({ id }) => ids.includes(id))
-  const kindsIn = (text: string) => readRequest(rules, text).wish.wanted
+  const kindsIn = (text: string) => {
+    const { wanted, missing } = readRequest(rules, text).wish
+    // Her T-shirt may be called a blouse.
+    return [...wanted, ...missing.filter(isOn)]
+  }
   const request = readRequest(rules, words)
   // "No black shoes", to who wears white ones, changes nothing.
   const unwanted = familiesOf(coloursIn(not))
@@ -328,6 +354,16 @@ export function lastChanged(worn: Worn): string {
   const rules = rulesFor(worn.catalogue.characterId)
   const [id, ...more] = freshPieces(worn)
   return (more.length === 0 && rules?.garments.find((garment) => garment.id === id)?.label) || ''
+}
+
+/** The same, of her hair or her makeup; empty when her clothes have changed as well, or neither. */
+export function lastDetail(worn: Worn): '' | 'hair' | 'makeup' {
+  const { current, earlier } = worn
+  const [before] = earlier
+  if (!before || freshPieces(worn).length > 0) return ''
+  const isOther = (slot: string) => variantIn(before, slot) !== variantIn(current, slot)
+  if (isOther('hair')) return 'hair'
+  return isOther('skin') ? 'makeup' : ''
 }
 
 function refusalOf({ kinds, off }: Asked, { sets, lost, strange }: ClosestSets): string {

@@ -257,7 +257,7 @@ export interface GarmentWish {
 const TO_DRESS = new RegExp(
   [
     '(?:^|[,.;!] *|\\b(?:please|now|and|then|so|to|you|just|ok|okay) )dress(?: up)? (?=(?:for|like|as|in|to|so|the part)\\b)',
-    '|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
+    '|\\bdress(?:ed)? down\\b|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
   ].join(''),
   'gi',
 )

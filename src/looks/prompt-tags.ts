@@ -44,7 +44,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   party:
     /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|典礼|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|典礼|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
