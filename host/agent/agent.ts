@@ -67,9 +67,13 @@ export async function think(typed: string, situation: Situation): Promise<Though
     return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
   }
   const line = await spelledRight(said)
-  const parts = await withOnePose(await hear(line, isWish(situation.thoughts.at(-1) ?? NOTHING)), line)
+  const mayFollow = line.length <= SHORT && isWish(situation.thoughts.at(-1) ?? NOTHING)
+  const parts = await withOnePose(await hear(line, mayFollow), line)
   return (await answerToHer(parts, line, situation)) ?? carryOut(withReason(parts, line), line, situation)
 }
+
+/** Characters of a line that may leave open what it is about. Who tells a story says it all. */
+const SHORT = 45
 
 /** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
 async function answerToHer(
@@ -109,7 +113,8 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   // "He wasn't looking, one more" tells why.
   const isReason = ({ topic }: Part) => TOLD.test(topic) && parts.some(({ want }) => LEANING.has(want))
   const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
-  const besides = questions.length > 0 ? (await answerAll(questions, situation)).say : sumIn(line, lang)
+  const answers = questions.length > 0 ? await answerAll(questions, situation) : NOTHING
+  const besides = sumIn(line, lang) || answers.say
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }
 
@@ -152,7 +157,7 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
     if (i < 0) return part
     if (i === Math.max(0, held)) return one
     // She stands up to stretch.
-    const isOnTheWay = i < held && /^her-s/.test(each[i])
+    const isOnTheWay = /^her-s/.test(each[i])
     const isPartOfIt = held < 0 || each[i] === each[held] || isOnTheWay
     return isPartOfIt ? [] : { ...part, want: 'talk', topic: 'unable both' }
   })
