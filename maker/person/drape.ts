@@ -54,8 +54,8 @@ const CLOTH = Object.freeze({
 /** What she does with her clothes as she takes a pose: accelerations, in metres a second squared. */
 const HANDS = Object.freeze({
   /**
-   * She draws a skirt along her shins, down to its hem, and spreads what is on the floor. A coat she only draws down: it came
-   * out between her feet.
+   * She draws a skirt along her shins, down to its hem, and spreads what is on the floor. A coat she sweeps back as she folds
+   * her thighs: it came out between her feet.
    */
   smooths: 14,
   spreads: 8,
@@ -276,14 +276,15 @@ class Cloth {
     const { step, drag } = CLOTH
     const keep = Math.exp(-lerp(drag[0]!, drag[1]!, settled) * step)
     const push = new Float32Array(3)
+    const folded = (wearer.folded[0] + wearer.folded[1]) / 2
     const hands = step * posed * unit((HANDS.letsGo - settled) / (HANDS.letsGo - HANDS.tires))
     for (let at = this.#first; at < joints.length; at += 4) {
       push.fill(0)
       push[1] = -CLOTH.gravity * step
       const [x, y, z] = wearer.shins
       const down = Math.floor(at / this.#row) / sheet.rows
-      const along = sheet.isClosed ? 1 : 0
-      shift(push, 0, hands * HANDS.smooths * down, along * x, Math.min(0, y), along * z)
+      const [aside, ahead] = sheet.isClosed ? [x, z] : [0, -folded]
+      shift(push, 0, hands * HANDS.smooths * down, aside, Math.min(0, y), ahead)
       if (joints[at + 1]! < floor + 0.03) {
         const out = joints[at]! - wearer.middle[0]
         const ahead = joints[at + 2]! - wearer.middle[2]

@@ -59,16 +59,21 @@ const number = (value: number): string => value.toFixed(5)
  * @param over How many garments can lie over it.
  */
 export function clothOcclusionHook(
-  { halfWidth, from, to }: ClothCover,
+  { garments, halfWidth, from, to }: ClothCover,
   over: number,
   depth: IUniform<number>,
   on: IUniform<boolean>,
   mask: IUniform<Texture | null>,
 ): MaterialHook {
+  // A skirt that lies on a coat's lining is seen there: left out, the coat showed between her feet.
+  const crease =
+    over < garments.size
+      ? ''
+      : `if ( avatarClothAhead < 0.0 && avatarClothGap > 0.0 && avatarClothGap < ${number(CREASE)} ) discard;`
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v8:${from}:${over}`,
+    key: `cloth-occlusion-v9:${from}:${over}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask, avatarClothReach: depth },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -106,7 +111,7 @@ bool avatarPokesThrough( const in vec2 at ) {
 vec2 avatarHidePixel = 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w;
 float avatarClothAhead = avatarClothMaskOn ? avatarClothAt( avatarHidePixel ) : 0.0;
 float avatarClothGap = avatarClothGapTo( avatarClothAhead );
-if ( avatarClothAhead < 0.0 && avatarClothGap > 0.0 && avatarClothGap < ${number(CREASE)} ) discard;
+${crease}
 bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
   && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};
 #ifdef AVATAR_KEEPS_HANDS
