@@ -57,8 +57,9 @@ export class BodyPace {
     else if (sinceSeen > ROW) this.lag = 0
     this.at = now
     for (const bone of this.bones) {
-      ;[bone.before, bone.last] = [bone.last, bone.before]
-      bone.last.copy(bone.node.matrix)
+      const { last, before, node } = bone
+      bone.before = last
+      bone.last = before.copy(node.matrix)
     }
     for (const { base, last, before } of this.bases) {
       before.copy(last)

@@ -1,4 +1,4 @@
-import { type Bone, Matrix4, type Object3D, type Vector3 } from 'three'
+import { type Bone, Matrix4, type Object3D, Vector3 } from 'three'
 import type { Avatar3D } from '../avatar3d'
 
 /**
@@ -16,27 +16,24 @@ export class SeenMotion {
   isSlow = false
   private model: Object3D | null = null
   private joints: Object3D[] = []
-  /** Where each of them was on the last picture, x and y; points. */
-  private readonly places: number[] = []
+  /** Where each of them is now: three numbers in the world, metres. */
+  private readonly spots: number[] = []
   private count = 0
-  /** How far the farthest has gone since, squared. */
-  private farthest = 0
-  private readonly window = { width: 0, height: 0 }
+  /** Where it was on the last picture: two numbers, points. */
+  private readonly places: number[] = []
   private at = Number.NEGATIVE_INFINITY
   private wasSlow = false
 
   /** To be told of each picture once it is drawn. `now` in ms, the window's sides in points. */
   see({ model, camera, clearance }: Host, now: number, width: number, height: number): void {
     if (model !== this.model) this.take(model)
+    const { joints, spots } = this
+    this.count = 0
+    for (let i = 0; i < joints.length; i++) this.note(spot.setFromMatrixPosition(joints[i].matrixWorld))
+    clearance?.forEachFold(this.note)
     onPicture.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse)
-    Object.assign(this.window, { width, height })
-    this.count = this.farthest = 0
-    for (const { matrixWorld } of this.joints) {
-      const { elements } = matrixWorld
-      this.follow(elements[12], elements[13], elements[14])
-    }
-    clearance?.forEachFold(this.followFold)
-    const isSlow = Math.sqrt(this.farthest) * FRAME <= UNSEEN * (now - this.at)
+    const gone = this.gone(spots, onPicture.elements, width / 2, height / 2)
+    const isSlow = gone * FRAME <= UNSEEN * (now - this.at)
     // Where she begins to hurry, one picture may stay for two frames.
     this.isSlow = isSlow && this.wasSlow
     this.wasSlow = isSlow
@@ -51,21 +48,33 @@ export class SeenMotion {
     })
   }
 
-  private readonly followFold = ({ x, y, z }: Vector3): void => this.follow(x, y, z)
+  private readonly note = ({ x, y, z }: Vector3): void => {
+    const { spots } = this
+    const i = 3 * this.count++
+    spots[i] = x
+    spots[i + 1] = y
+    spots[i + 2] = z
+  }
 
-  private follow(x: number, y: number, z: number): void {
-    const { places, window } = this
-    const { elements: e } = onPicture
-    const near = 0.5 / (e[3] * x + e[7] * y + e[11] * z + e[15])
-    const right = (e[0] * x + e[4] * y + e[8] * z + e[12]) * near * window.width
-    const up = (e[1] * x + e[5] * y + e[9] * z + e[13]) * near * window.height
-    const i = 2 * this.count++
-    const gone = (right - places[i]) ** 2 + (up - places[i + 1]) ** 2
-    // What is seen for the first time has gone nowhere.
-    if (gone > this.farthest) this.farthest = gone
-    places[i] = right
-    places[i + 1] = up
+  /** How far the farthest spot has gone since the last picture, points. One that is new has gone nowhere. */
+  private gone(spots: readonly number[], e: readonly number[], wide: number, high: number): number {
+    const { places } = this
+    let farthest = 0
+    for (let i = 0, at = 0; i < this.count; i++, at += 2) {
+      const x = spots[3 * i]
+      const y = spots[3 * i + 1]
+      const z = spots[3 * i + 2]
+      const near = 1 / (e[3] * x + e[7] * y + e[11] * z + e[15])
+      const right = (e[0] * x + e[4] * y + e[8] * z + e[12]) * near * wide
+      const up = (e[1] * x + e[5] * y + e[9] * z + e[13]) * near * high
+      const way = (right - places[at]) ** 2 + (up - places[at + 1]) ** 2
+      if (way > farthest) farthest = way
+      places[at] = right
+      places[at + 1] = up
+    }
+    return Math.sqrt(farthest)
   }
 }
 
+const spot = new Vector3()
 const onPicture = new Matrix4()
