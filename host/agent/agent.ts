@@ -64,7 +64,9 @@ export async function think(typed: string, situation: Situation): Promise<Though
   if (passed) {
     const { say, rest } = passed
     const thought = rest ? await think(rest, situation) : NOTHING
-    return thought.deeds.length > 0 ? { ...thought, say: '', besides: say } : { ...NOTHING, say }
+    if (thought.deeds.length > 0) return { ...thought, say: '', besides: say }
+    // "Say hi to my brother and give him a thumbs up."
+    return { ...NOTHING, say: thought.topic ? `${say} ${thought.say}` : say }
   }
   const line = await spelledRight(said)
   const mayFollow = line.length <= SHORT && isWish(situation.thoughts.at(-1) ?? NOTHING)

@@ -19,7 +19,7 @@ export interface Answer {
 
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
 /** The next line may be about it: "another one", "let it down again". */
-const STANDS = /^(?:joke|story|who|unable.*)$/
+const STANDS = /^(?:joke|story|who|unable(?! change).*)$/
 const ASKS =
   /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 /** What a story is to be about: "tell me a story about a fox". */

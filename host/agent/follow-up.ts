@@ -1,5 +1,5 @@
 import { namesClothes } from '../../src/body/clothes-words'
-import { namesManner } from '../../src/body/pose-manners'
+import { followUp } from '../../src/body/follow-up'
 import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { Situation } from './agent'
 import { wordsFor } from './answers'
@@ -58,22 +58,22 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
     const moves = deeds.filter(({ tool }) => tool !== 'look')
     return moves.length > 0 ? moves : deeds
   }
+  const face = await express(line, 'none')
   switch (last.tool) {
-    case 'photo': {
+    case 'photo':
       // "With your tongue out": she is to look like that in the next one.
       if (await libraryPose(line)) return [...(await deedsOf({ want: 'pose', line }, situation)), last]
-      const face = await express(line, 'none')
       if (face.args[0] !== 'none') return [face, last]
       // "Another one", after "pose for a picture".
       return isOther
         ? deeds.map((deed) => (deed.tool === 'pose' ? inWords('pose', 'body-pose', 'another pose') : deed))
         : [last]
-    }
     case 'act':
       return isOther ? [inWords('act', action, line)] : [last]
     case 'pose':
       // "The other side": her page would take what she holds for it.
-      if (!isOther && !namesManner(line) && (await isSamePose(line, `${nameOf(last)}`))) return []
+      if (isOther || followUp(line, { latest: 'pose' }) || !(await isSamePose(line, `${nameOf(last)}`))) break
+      return face.args[0] === 'none' ? [] : [face]
   }
   if (last.tells) return [inWords(last.tool, action, line)]
   const back = want === 'earlier' || want === 'less' ? OPPOSITES.get(last.tool) : undefined
@@ -86,8 +86,7 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
     return before ? [before] : deedsOf({ want: 'rest', line }, situation)
   }
   if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
-  const face = last.tool === 'face' ? await express(line, `${last.args[0]}`) : last
-  if (nameOf(face) !== nameOf(last)) return [face]
+  if (last.tool === 'face' && !['none', last.args[0]].includes(face.args[0])) return [face]
   return [/^(?:face|motion)$/.test(last.tool) && !isOther ? { ...last, says: wordsFor('change') } : last]
 }
 

@@ -109,7 +109,7 @@ const ALIKE = 0.7
 const MORE: ReadonlyMap<string, RegExp> = new Map([
   ['look', /^(?:look|restyle|pick|other|change)$/],
   ['restyle', /^(?:look|restyle)$/],
-  ['pose', /^(?:stop|rest)$/],
+  ['pose', /^(?:stop|rest|change|less)$/],
   ['change', /^(?:change|less|other)$/],
   ['again', /^(?:change|less|restyle|other|earlier)$/],
   ['other', /^(?:look|restyle|change|less)$/],
