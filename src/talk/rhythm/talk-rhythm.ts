@@ -225,7 +225,7 @@ export function semitonesOf(pitch: number): number {
 
 /** How far the voice rises above its usual pitch around the hop `at`, 0 to 4 semitones. */
 function elevation(semitones: readonly number[], at: number): number {
-  const usual = median(semitones.slice(Math.max(0, at - STRESS.pitchHops), at + STRESS.pitchHops))
+  const usual = median(semitones, Math.max(0, at - STRESS.pitchHops), at + STRESS.pitchHops)
   let highest = 0
   for (let hop = Math.max(0, at - 4); hop <= Math.min(semitones.length - 1, at + 4); hop++) {
     if (semitones[hop] - usual > highest) highest = semitones[hop] - usual
@@ -233,10 +233,15 @@ function elevation(semitones: readonly number[], at: number): number {
   return Math.min(STRESS.highest, highest)
 }
 
-/** The upper median of what is a number; 0 for nothing. */
-export function median(values: readonly number[]): number {
-  const known = values.filter((value) => !Number.isNaN(value))
-  return known.length > 0 ? atRank(known, known.length >> 1) : 0
+/** For each median to fill: a reply has one for each syllable, over and over. What lies behind its end is from earlier ones. */
+const known: number[] = []
+
+/** The upper median of what is a number among these values, from one place up to another; 0 for nothing. */
+export function median(values: readonly number[], from = 0, to = values.length): number {
+  let count = 0
+  for (let i = from; i < Math.min(to, values.length); i++)
+    if (!Number.isNaN(values[i])) known[count++] = values[i]
+  return count > 0 ? atRank(known, count >> 1, count) : 0
 }
 
 /** How loud the noise behind her voice is, by the loudness of hops, dB. */
@@ -246,10 +251,13 @@ export const noiseIn = (levels: readonly number[]): number => quantile(levels, 0
 const quantile = (values: readonly number[], share: number): number =>
   atRank(values.slice(), Math.floor(share * values.length))
 
-/** The value that would have this rank, from 0, if all were sorted. It moves them about, but only as far as it must. */
-function atRank(values: number[], rank: number): number {
+/**
+ * The value that would have this rank, from 0, if all of the first so many were sorted. It moves them about, but only as far
+ * as it must.
+ */
+function atRank(values: number[], rank: number, count = values.length): number {
   let from = 0
-  let to = values.length - 1
+  let to = count - 1
   while (from < to) {
     const pivot = values[rank]
     let low = from
