@@ -34,3 +34,11 @@ it('shuts her eyes for as long as she sleeps in a pose', () => {
   expect(face.on(resting, 'asleep', 1000, channels).blink).toEqual({ l: 1, r: 1 })
   expect(face.on(resting, null, 2000, channels)).toBe(resting)
 })
+
+it('looks past the viewer in thought, and at them again with the next face', () => {
+  const face = new PoseFace()
+  face.on(resting, 'thinking', 0, channels)
+  expect(face.look!.y).toBeGreaterThan(0.2)
+  face.on(resting, 'smile', 100, channels)
+  expect(face.look).toBeUndefined()
+})
