@@ -6,7 +6,7 @@ import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 const SHAPE = [
   '(?:(?:long|short|cap)[- ]sleeved?|sleeveless|strapless|backless|off[- ]the[- ]shoulder|low[- ]cut|high[- ]waisted',
   '|(?:knee|floor|full)[- ]length|long|short|mini|midi|maxi|tight|fitted|skinny|slim|baggy|loose|oversized|wide|flared',
-  '|cropped|pleated|ripped|puffy)',
+  '|cropped|pleated|ripped|puffy|cargo)',
 ].join('')
 
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead|ginger`
@@ -34,13 +34,13 @@ const PARTS = {
     '[那这][个件条双套]?|衣服',
   ],
   no: [
-    'no(?! the\\b)|without|minus|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
+    'no(?! the\\b)|without|minus|hide|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
     '去掉',
   ],
   off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
   not: ["not|don'?t|do not|doesn'?t|isn'?t|aren'?t|never|(?:anything|everything) but|except", '不要?|别'],
   bad: [
-    'hate|dislike|ugly|awful|terrible|horrible|hideous|boring|weird',
+    'hate|dislike|shame|ugly|awful|terrible|horrible|hideous|boring|weird',
     '难看|丑|讨厌|不(?:太|怎么|够)?(?:好看|适合|喜欢|漂亮)',
   ],
   good: [

@@ -22,7 +22,7 @@ export const HUE = oneOf(
   'emerald|khaki|maroon|fuchsia|magenta|coral|turquoise|aqua|cobalt|indigo|mauve|charcoal',
   '(?:bottle|forest|lime|mint) green|(?:royal|baby|powder|midnight) blue|(?:hot|baby) pink',
 )
-export const SHADE = 'darker|dark|lighter|light|pastel|bright'
+export const SHADE = 'brighter|darker|dark|lighter|light|pastel|bright'
 export const COLOUR = oneOf(HUE, SHADE)
 
 /** What a look may be for, or be like. */

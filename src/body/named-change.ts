@@ -7,8 +7,9 @@ import {
   type Worn,
 } from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
-import { besideClothes, wishFor } from '../looks/garment-wishes'
+import { besideClothes } from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
+import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
 import { coloursIn, promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
@@ -81,10 +82,10 @@ function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
 
 /** Looks that differ by degrees. What only comes near to "more casual", or to a colour, is no reason to change. */
 export function byDegrees(
-  { catalogue, recent, earlier, seed }: Worn,
+  { catalogue, earlier, seed }: Worn,
   wish: Pick<RelativeOptions, 'base' | 'direction' | 'prompt'>,
 ): RelativeBatch {
-  const batch = relativeLooks(catalogue, { ...wish, recent, earlier, seed })
+  const batch = relativeLooks(catalogue, { ...wish, earlier, seed })
   const [best] = batch.looks
   const isAnswer = best && !best.relative?.closest && (wish.direction !== 'another_colour' || best.tier === 0)
   return isAnswer ? batch : { ...batch, looks: [] }
@@ -109,7 +110,9 @@ export const meansEarrings = (worn: Worn, prompt: string): boolean =>
 
 /** Whether she wears any of the pieces that a text names, or has none like it. */
 function isOn({ catalogue, current }: Worn, text: string): boolean {
-  const { wanted, missing } = wishFor(rulesFor(catalogue.characterId), text)
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules) return false
+  const { wanted, missing } = readRequest(rules, text).wish
   const ids = wanted.flatMap((kind) => kind.ids)
   return missing.length > 0 || (garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false)
 }

@@ -187,7 +187,13 @@ function phrasesOf(words: readonly Word[]): readonly Phrase[] {
     const begins =
       (BEGINS.includes(word.part) && hasPart(last, ['aside'])) ||
       (/^it's$/.test(word.text) && hasPart(last, ['piece']))
-    if (begins) phrases.push({ link: 'stop', words: [word] })
+    // "Blue dress white shoes".
+    const isNext =
+      word.part === 'colour' &&
+      hasPart(last, ['colour']) &&
+      hasPart({ words: last.words.slice(-1) }, ['piece', 'detail'])
+    if (isNext) phrases.push({ link: 'and', words: [word] })
+    else if (begins) phrases.push({ link: 'stop', words: [word] })
     else if (LINKS.includes(word.part) || corrects)
       phrases.push({ link: corrects ? 'stop' : word.part, words: [] })
     // "Jeans, not a dress" needs no comma, but "the dress isn't nice" is of one piece.

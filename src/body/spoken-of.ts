@@ -64,7 +64,7 @@ const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "We're off to the opera. Put something on for it." */
 const DYED = /\bdye (?:it|that)\b/i
 const DRESSES =
-  /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress (?:up|the part)|change(?=[ .!]*$)|(?:wear|put on) something|put something|show me what you(?:'d| would) wear)\b|^(?:换(?:身|个|件)?衣服|穿(?:好看|漂亮)一?点|打扮)/i
+  /^(?:please |then |now )*(?:get (?:changed|dressed|ready)|dress (?:up|the part)|change(?=[ .!]*$)|(?:wear|put on) something|put something|show me what you(?:'d| would) wear)\b|^(?:换(?:身|个|件)?衣服|穿得?(?:好看|漂亮|隆重)一?点|打扮)/i
 const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
 
 /** The piece of her clothes that the user spoke of last, whoever answered: "I like your shoes. Make them white". */

@@ -10,7 +10,7 @@ const VERB = [
 ].join('|')
 const PUT_ON = new RegExp(
   [
-    `(?:\\b(?:${VERB})(?: (?:an?|the|your|my|some))?|^(?:an?|some))`,
+    `(?:\\b(?:${VERB})(?: (?:an?|the|your|my|some))?|^(?:and )?(?:an?|some))`,
     // "Your clogs, its muddy", with or without the comma.
     " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:(?:,? (?:please|now|then|for me))*[ .!?]*$|,? (?:because|since|it'?s|i'?m)\\b)",
     '|穿(?:上|一?[身套件条双个])?(?:得像一?个?)?(?<chinese>.{1,3}[衣服袍纱袜]|(?<=像一?个?).{2,4}$)',
@@ -33,7 +33,7 @@ const ANY_STYLE = phrases(
 )
 const THING = phrases(
   '\\w*thing|it|th(?:at|is|ose|ese|em)|more|less|what\\w*|you|me|us|him|her|clothes|outfits?|looks?|shoes',
-  '衣服|服装',
+  '衣服|服装|好看|漂亮|舒服|新',
 )
 
 /**

@@ -44,7 +44,7 @@ const PUT_ON = /穿/
 
 /** "No earrings" goes without them; "no, I mean red lips" only corrects what was said before. */
 const WITHOUT = [
-  `off|remove|without|(?:get )?rid of|lose|ditch|no (?:more )?(?:earrings?|jewelle?ry|${MADE_UP})`,
+  `off|remove|hide|without|(?:get )?rid of|lose|ditch|no (?:more )?(?:earrings?|jewelle?ry|${MADE_UP})`,
   '|tak(?:e|ing) (?:[\\w-]+ ){0,3}?out',
 ].join('')
 const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)戴`, 'i')

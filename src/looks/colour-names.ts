@@ -128,7 +128,7 @@ function tonedFamily(word: string): readonly [family: string, tone: number] {
 }
 
 /** Whether a word is for a colour, and for no print or cloth. */
-export const isHue = (word: string): boolean => MEANT.has(tonedFamily(word)[0])
+export const isHue = (word: string): boolean => word !== 'denim' && MEANT.has(tonedFamily(word)[0])
 
 /** How far off a colour is from one that was asked for. */
 export function gapTo(colour: string, word: string): number {

@@ -10,7 +10,7 @@ import { HOME } from './prompt-tags'
 const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly string[]])[] = [
   [/funeral|mourning|葬礼/i, ['black']],
   // Nobody wears white but the bride, and nobody red.
-  [/wedding|getting married|婚礼/i, ['green', 'blue']],
+  [/wedding|bridesmaid|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
   [/disco|club|rave\b/i, ['red', 'gold']],
   [/christmas|xmas|圣诞/i, ['red', 'green', 'white']],

@@ -32,26 +32,26 @@ const WARM_DAY =
 const OCCASIONS: Readonly<Record<string, RegExp>> = {
   beach:
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
-  summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏/i,
+  summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
   winter:
-    /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus \d|below zero|冬|雪|冷|零下/i,
+    /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus (?:\d|ten|twenty|thirty)|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
   cozy: /co[sz]y|\blayer(?:s| up)\b(?!.*\boff\b)|warm|snug|fireside|cabin|温暖|暖/i,
   autumn: /autumn|fall|秋/i,
-  evening: /evening|\bgo(?:ing)? out\b|night|dinner|restaurant|gala|opera|cocktail|晚|夜|大餐|餐厅/i,
+  evening: /evening|\bgo(?:ing)? out\b|night|dinner|restaurant|gala|opera|cocktail|晚|夜|大餐|餐厅|吃饭/i,
   outdoors:
     /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
   party:
     /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|典礼|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
     /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\b(?:the|a) match\b|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|spooky|酷|街头/i,
+  edgy: /edgy|(?<!\byou(?:'d| would| could)? )\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|spooky|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   sleep: /\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|睡/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
