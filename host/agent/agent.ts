@@ -16,8 +16,8 @@ import {
   type ToolCall,
   type Wish,
 } from './deeds'
-import { changed, LEANING, POSED } from './follow-up'
-import { hear, type Part, THEN } from './hear'
+import { changed, POSED } from './follow-up'
+import { hear, LEANING, type Part, THEN } from './hear'
 import { TOLD } from './listen'
 import { passedOn } from './pass-on'
 import { sumIn } from './work-out'

@@ -17,16 +17,6 @@ import {
 } from './deeds'
 import type { Tool } from './hear'
 
-/** What leaves open what it is about. */
-export const LEANING: ReadonlySet<string> = new Set([
-  'again',
-  'other',
-  'earlier',
-  'change',
-  'less',
-  'restyle',
-])
-
 /** What she holds, and may hold in another way. */
 export const POSED: ReadonlySet<Tool> = new Set<Tool>(['pose', 'act', 'face'])
 const OPPOSITES: ReadonlyMap<Tool, Tool> = new Map<Tool, Tool>([

@@ -26,6 +26,16 @@ export type Tool =
   | 'restyle'
   | 'eyes'
 
+/** What leaves open what it is about: "fiercer", "and the driver too", "hmm, silver". */
+export const LEANING: ReadonlySet<string> = new Set<Tool>([
+  'again',
+  'other',
+  'earlier',
+  'change',
+  'less',
+  'restyle',
+])
+
 /** Some words of a line that want one thing. */
 export interface Part {
   readonly line: string
@@ -36,7 +46,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!if you |(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them)) (?=in (?:an?|your|some) (?!hair|hands?\b))|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!if you |(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them)) (?=in (?:an?|your|some) (?!hair|hand|row|minute|moment|way|while|bit|hurry)\b)|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -78,7 +88,7 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
       ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
       : OF_OTHERS.test(line.slice(0, ends[to]).split(MARKS).at(-1)!) ||
         isInside ||
-        (isInStory && BARE.test(`${part.want} ${part.line}`))
+        (isInStory && (BARE.test(`${part.want} ${part.line}`) || (!isAfterWish && LEANING.has(part.want))))
     return part.chance * share * (isUnlikely ? IN_TALK : 1)
   }
   /** The surest way to hear the line up to each place. */
@@ -124,7 +134,8 @@ function joined(parts: readonly Part[], said: string): readonly Part[] {
     const start = said.indexOf(part.line, end)
     if (last && MORE.get(last.want)?.test(part.want) && !THEN.test(said.slice(end, start))) {
       const want = last.want === 'again' ? part.want : last.want
-      all[all.length - 1] = { ...last, want, line: last.line + said.slice(end, start) + part.line }
+      const more = last.want === 'pose' ? '' : said.slice(end, start) + part.line
+      all[all.length - 1] = { ...last, want, line: last.line + more }
     } else all.push(part)
     end = start + part.line.length
   }
@@ -148,8 +159,6 @@ interface Way {
   readonly parts: readonly Part[]
 }
 
-/** What leaves open what it is about: "fiercer", "and the driver too", "hmm, silver". */
-const LEANING = /^(?:look other|back earlier|pose change|pose less|motion again|restyle)$/
 /** How much likelier words are about the wish before them than about any that was long ago. */
 const AFTER_WISH = 2
 
@@ -164,7 +173,8 @@ async function judged(line: string, isAfterWish: boolean): Promise<readonly [Jud
   const wish: Judged = { line, want, topic: '', chance }
   if (!isAfterWish) return chance > talk.chance ? [wish, talk] : [talk, wish]
   const [leaning, others] = [true, false].map(
-    (leans) => new Map([...wants].filter(([one]) => LEANING.test(one) === leans)),
+    (leans) =>
+      new Map([...wants].filter(([one]) => (one === 'restyle' || LEANING.has(toolOf(one))) === leans)),
   )
   const about = AFTER_WISH * [...leaning.values()].reduce((sum, each) => sum + each)
   if (about > likeliest(grouped(others, (one) => one.split(' ', 2).join(' ')))[1]) {
