@@ -31,16 +31,16 @@ const CLOTH = Object.freeze({
   slack: 0.02,
   /** Over folded thighs a skirt may be so much longer than it was cut. Nobody sees that; with less it bares her shins. */
   longer: 0.12,
-  /** It keeps so far off her, and an outer garment so far off the one under it. */
-  off: [0.01, 0.012],
-  apart: 0.018,
   /** A knee may come so far between four joints: kept in by more, it lifted the whole hem. */
   peeps: 0.01,
-  /** From farther off than this it doesn't find that. */
+  /** It keeps so far off her, an outer garment farther, and that so far off the one under it. */
+  off: [0.01, 0.012],
+  apart: 0.018,
+  /** From farther off than this it doesn't find the one under it. */
   reach: 0.07,
   /** So much of how it lies tells in a step which way it faces. */
   turns: 0.2,
-  /** What has come through her, or through that, goes back by no more in a round. */
+  /** What has come through her, or through the garment under it, goes back by no more in a round. */
   back: [0.02, 0.01],
   /** It sticks to her unless it slides faster than by so much a round, or is pressed on less than by so many times that. */
   sticks: 0.00015,
