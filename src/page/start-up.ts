@@ -10,13 +10,15 @@ import { type CharacterInfo, characterFolder, characterInfo, damaged } from './c
 import { keepAsBefore, missingColours } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
-import { nextFrame, sleep } from './sleep'
+import { nextFrame, restAfter, sleep } from './sleep'
 import { bringSculpts, bringShapes, bringTheRest } from './the-rest'
 import { usualLook } from './usual-look'
 
 /** She comes in textures no larger than this (pixels): what is finer, her first picture can do without. */
 const FIRST_TEXTURES = 512
 const NO_GRAPHICS = 'WebGL is not available'
+/** How long the page may be held up at once while she is made ready. */
+const HELD_UP = 30 // ms
 /** How long she has the phone to herself before anything is made ready that her first picture doesn't show. */
 const ARRIVED = 1000 // ms
 
@@ -29,7 +31,7 @@ export async function startUp(page: Page): Promise<void> {
     await dress(page, avatar)
     if (!avatar.poseDirector) post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
-    const warm = warmUp(avatar, () => sleep(0))
+    const warm = warmUp(avatar, restAfter(HELD_UP))
     await page.studios.open()
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
     await warm

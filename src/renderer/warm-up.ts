@@ -1,4 +1,12 @@
-import { type Camera, type Material, type Object3D, type Scene, Texture, type WebGLProgram } from 'three'
+import {
+  type Camera,
+  type CompressedTexture,
+  type Material,
+  type Object3D,
+  type Scene,
+  Texture,
+  type WebGLProgram,
+} from 'three'
 import { materialsOf } from '../skin/materials-of'
 import { packShapes } from '../skin/shape-textures'
 import type { Avatar3D } from './avatar3d'
@@ -8,10 +16,13 @@ type Pause = () => Promise<void>
 
 /**
  * Sets the graphics card to compiling what shows of her, while the rest of her is built. Nothing asks for a program
- * meanwhile: some browsers would hold the page up until it is ready.
+ * meanwhile: some browsers would hold the page up until it is ready. Textures go first, or they would wait behind them all.
  */
 export function startCompiling(avatar: Avatar3D): void {
-  void orWarn(() => compileShown(avatar))
+  void orWarn(async () => {
+    for (const texture of texturesOf(avatar)) avatar.renderer.initTexture(texture)
+    await compileShown(avatar)
+  })
 }
 
 /** Asked for the first time, a program's inputs take as long as the program itself. */
@@ -33,12 +44,17 @@ export async function warmUp(avatar: Avatar3D, pause: Pause): Promise<void> {
   const { renderer } = avatar
   await orWarn(async () => {
     const compiled = compileShown(avatar)
-    for (const texture of texturesOf(avatar)) {
-      await pause()
-      renderer.initTexture(texture)
+    const handOver = async () => {
+      for (const texture of texturesOf(avatar)) {
+        await pause()
+        renderer.initTexture(texture)
+      }
     }
+    await handOver()
     await compiled
     await readInputs(avatar, pause)
+    // The colours of her look may have come meanwhile.
+    await handOver()
   })
 }
 
@@ -161,8 +177,13 @@ function texturesOf({ model }: Avatar3D): Set<Texture> {
   const found = new Set<Texture>()
   model?.traverseVisible((node) => {
     for (const value of materialsOf(node).flatMap(Object.values)) {
-      if (value instanceof Texture && value.image) found.add(value)
+      if (value instanceof Texture && hasPixels(value)) found.add(value)
     }
   })
   return found
 }
+
+/** A compressed picture that is still to come has its texture already, without a single level. */
+const hasPixels = (texture: Texture | CompressedTexture): boolean =>
+  Boolean(texture.image) &&
+  !('isCompressedTexture' in texture && texture.isCompressedTexture && texture.mipmaps.length === 0)
