@@ -123,6 +123,7 @@ it.each([
   'my aunt wore white to my wedding. WHITE.',
   "keep your hair on, I'm coming",
   'he shouted at us all day, we just sit there and nod',
+  'missed the bus three days in a row',
   '我今天戴了新耳环',
   '今天好累啊',
 ])('takes "%s" for talk', async (line) => {
@@ -172,6 +173,8 @@ it.each([
   [['put on a red dress', 'how are you?', 'another one'], 'look'],
   // She is to look like that in the next photo.
   [['take a photo', 'another one, but lying down'], 'body-pose + photo'],
+  [['pose for me, then take a photo', 'next one'], 'body-pose + photo'],
+  [['kneel down', 'thanks, and now smile'], 'smile'],
   [['sit on the floor', 'stay like that and wink'], 'playful'],
   [['blow us a kiss', 'a huge one lol'], 'blow-kiss'],
   [['pretend you are a werewolf', 'fiercer'], 'silly'],

@@ -189,7 +189,7 @@ function reasonAgainst({ want, line }: Part, situation: Situation): string {
 }
 
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
-const REMARKS = /^(?:$|(?:news|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny)\b)/
+const REMARKS = /^(?:$|(?:first|news|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny)\b)/
 const waits = ({ topic }: Pick<Part, 'topic'>): boolean => !REMARKS.test(topic)
 
 /** Her answers to several questions: "glasses off and hair up" are two things that she can't do. */

@@ -48,8 +48,10 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
         ? [command(want, { action: 'pose', id: pose.id })]
         : deedsOf({ want: 'motion', line }, situation)
     }
-    case 'face':
-      return [await express(line)]
+    case 'face': {
+      const face = await express(line)
+      return face.args[0] === 'none' ? [] : [face]
+    }
     case 'motion': {
       const found = await clipFor(line, menu, last.map(nameOf))
       if (found) return [{ ...move(found.clip.id), says: found.says }]

@@ -40,8 +40,9 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   const isMissing = last?.isRefused && garmentWishes(line).length === 0 && !/hair|发/.test(`${nameOf(last)}`)
   if (isMissing && (want === 'restyle' && namesClothes(line)) === (last.tool === 'look'))
     return [inWords(last.tool, action, `${nameOf(last)}, ${line}`)]
-  // "More dramatic" is about her clothes, unless she has just acted something.
-  const isOfClothes = want === 'restyle' && (namesClothes(line) || !last || !POSED.has(last.tool))
+  // "More dramatic" is about her clothes, unless she has just moved or acted something.
+  const hasMoved = last !== undefined && (POSED.has(last.tool) || last.tool === 'motion')
+  const isOfClothes = want === 'restyle' && (namesClothes(line) || !hasMoved)
   if (isOfClothes || (isOther && !lastWish(situation))) return inClothes('look', line, menu)
   if (!last) return []
   if (want === 'again') {
