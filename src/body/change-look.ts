@@ -107,7 +107,7 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   const { direction = '', from, prompt = '', slots } = plan
   const worn = wornBy(stylist)
   if (!worn) return null
-  const named = namedChange(stylist, plan)
+  const named = namedChange(stylist, plan) ?? changeDetail(worn.catalogue, worn.current, prompt)
   if (named) return named
   const base = (from === 'before' && worn.earlier[0]) || worn.current
   // "A bit darker", of the dress that she has just put on.

@@ -20,6 +20,8 @@ import type { Stylist } from './stylist'
 
 /** With one of these, more is meant than the piece that she has changed last. */
 const WHOLE = /\b(?:looks?|outfits?|clothes|styles?)\b|[造衣][型服]|套/i
+/** "No, white", though she has sat down since. */
+const CORRECTS = /^(?:no|nope|nah|actually)\b|^不/i
 const CUT = 'My clothes only come as they are cut.'
 
 /**
@@ -56,7 +58,7 @@ export function namedChange(
 
 /** "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit. */
 function isOfAll({ isColour, on, not, recolour }: SaidOfClothes, prompt: string): boolean {
-  if (isColour) return !/\bone$/.test(on) && !not && !recolour
+  if (isColour) return !/\bone$/.test(on) && !not && !recolour && !CORRECTS.test(prompt)
   return on !== '' && !isWeather(promptTags(besideClothes(prompt)).tags)
 }
 

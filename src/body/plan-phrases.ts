@@ -112,7 +112,7 @@ export const BACK = phrases(
   oneOf(
     // "Go back to school" is somewhere else.
     '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that|them|those) (?:back|on again)',
-    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to normal(?! (?:view|zoom|distance)\\b)',
+    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|get dressed again|back to normal(?! (?:view|zoom|distance)\\b)',
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
@@ -202,7 +202,7 @@ const BARER = 'show (?:some|more|a bit of) skin'
 /** A change by degrees. */
 export const RELATIVE = phrases(
   `too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more|not (?:so|that|as)) \\w+|smarten|dress down|\\w+er|${MODEST}|${BARER}`,
-  `${A_BIT}|再|更|太[浅淡亮深暗]|${ZH_MODEST}`,
+  `${A_BIT}|再|更|太[浅淡亮深暗厚热]|${ZH_MODEST}`,
 )
 
 /** What she wears, by name: there may be nothing on show that "it" could mean. */
@@ -274,7 +274,7 @@ const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp
     'lighter',
     phrases(
       `more summery|summerier|${BARER}|less (?:warm|hot)|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat`,
-      `(?:清凉|凉快)${A_BIT}|少穿点|穿少一点`,
+      `(?:清凉|凉快)${A_BIT}|太[厚热]|少穿点|穿少一点`,
     ),
   ],
   ['cuter', phrases('cuter|sweeter|more (?:cute|girly|adorable)', `可爱${A_BIT}|更可爱|甜一?点`)],

@@ -37,9 +37,9 @@ const ONES = new RegExp(`(?<=\\b(?:${HUE}|${SHADE}) )ones\\b`, 'i')
 /** "No, red", "a bit darker", "再深一点": of clothes she knows herself which she has changed last. */
 const NO_CLOTHES = new RegExp(`${HAIR}|${MADE_UP}|头发|发色|${ZH_MADE_UP}`, 'i')
 const BESIDE =
-  "h+m+|oh|at all|back|to|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
+  "h+m+|oh|something|at all|back|to|like|more of|of|fine|wait|no|nah|lol|ok|now|then|and|but|or|maybe|actually|please|that's|it's|still|way|an?|bit|little|much|in|不|要|换成|变成|还是|再|更|一?点|色|的|吧|了"
 const TOO = `(?:too|a bit) (?:much|strong|heavy|bold|dark|light|bright|${HUE})|太[浓淡深浅]`
-const TINT = `${TOO}|(?:(?:${SHADE}) )?(?:${HUE})|${SHADE}|none|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
+const TINT = `${TOO}|(?:more )?(?:(?:${SHADE}) )?(?:${HUE})(?:ish)?|${SHADE}|none|less|more|softer|bolder|stronger|longer|shorter|${ZH_COLOUR}|[深浅亮暗长短浓淡]`
 const TINTED = new RegExp(
   `^(?:(?:${BESIDE})[,， ]*)*?(?<tint>${TINT})(?:[,， ]*(?:${BESIDE}))*[.!?。！？]*$`,
   'i',

@@ -216,6 +216,8 @@ function inWardrobe(
     .wish.missing.filter((kind) => !isWorn(kind))
     .map((kind) => hasNone(rules, calledIn(other, kind)))
   const pieces = named.split(' and ')
+  const ids = readRequest(rules, named).wish.wanted.flatMap((kind) => kind.ids)
+  const asked = rules.garments.filter(({ id }) => ids.includes(id))
   const has = pieces.filter((piece) => {
     const request = readRequest(rules, piece)
     const { wanted, missing } = request.wish
@@ -224,8 +226,12 @@ function inWardrobe(
       ? colourNotes({ catalogue, rules, request }, wanted)
       : missing.map((kind) => hasNone(rules, calledIn(piece, kind)))
     if (reasons.length === 0) return true
-    if (pieces.length === 1 && !off && !other && !stays && missing.some(({ ids }) => ids.length > 0))
-      return true
+    const near = rules.garments.filter(({ id }) => missing.some(({ ids }) => ids.includes(id)))
+    const isOnly = pieces.length === 1 && !off && !other && !stays
+    // A white T-shirt for a white blouse leaves the rest as it is, but not beside a T-shirt.
+    const isFree = ({ part }: Garment) =>
+      garments.some((worn) => worn.part === part) && !asked.some((one) => one.part === part)
+    if (near.some((garment) => isOnly || isFree(garment))) return true
     lacks.push(...reasons)
     return false
   })

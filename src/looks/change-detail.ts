@@ -36,7 +36,8 @@ export const whatStays = (text: string): readonly string[] => [
 ]
 
 /** With one of these, all of her clothes are meant. */
-export const ALL_CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
+export const ALL_CLOTHES =
+  /\b(?:looks?(?! (?:like|with))|outfits?|clothes|makeover|something|everything)\b|[衣装]|造型/i
 /** "A bit of lipstick, something dark" is all about her face. */
 const OF_THAT = /(?<!\b(?:wear|on|in|into) )\bsomething\b/i
 /** Nobody says it of jewellery. */
@@ -51,6 +52,7 @@ const OFF = new RegExp(`\\b(?:${WITHOUT})\\b|[摘脱卸]|素颜|(?:别|不要)�
 
 export const MAKEUP = new RegExp(`\\b(?:${MADE_UP})\\b|${ZH_MADE_UP}`, 'i')
 const OF_EYES = /(?:black|brown) (?:eye ?liner|mascara|lashes)|黑色?的?(?:眼线|睫毛)/gi
+const PINK = /pink|粉/i
 const SOFT = /\b(?:light|natural|soft|subtle|(?:tiny|little) bit of|(?:touch|hint) of)\b|[淡素]/i
 /** By a degree. */
 const LESS =
@@ -118,6 +120,7 @@ function madeUp(
   if (all.length < 2) return null
   const [at, boldest] = [all.findIndex(({ id }) => id === worn), all.length - 1]
   const level = () => {
+    if (PINK.test(text)) return boldest >> 1
     if (OFF.test(text)) return 0
     if (LESS.test(text)) return Math.max(0, at - 1)
     if (MORE.test(text)) return Math.min(boldest, at + 1)

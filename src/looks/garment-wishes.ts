@@ -160,7 +160,7 @@ const CALLED: readonly Called[] = [
     label: /\bflats?\b/i,
     near: ['sneakers'],
   },
-  { kind: 'scarf', say: 'a scarf', en: 'scarf\\w*|\\w*scarves', zh: '围巾', label: /scarf/i },
+  { kind: 'scarf', say: 'a scarf', en: '(?:head)?scarf\\w*|\\w*scarves', zh: '围巾', label: /scarf/i },
   {
     kind: 'hat',
     say: 'a hat',
@@ -181,6 +181,13 @@ const CALLED: readonly Called[] = [
     en: '(?:(?:trouser|pant|business) ?)?suit(?! (?:you|me|her|the|that)\\b)|tuxedo',
     zh: '西装|西服',
     label: /\btailored suit\b/i,
+  },
+  {
+    kind: 'costume',
+    say: 'a costume like that',
+    en: 'sar(?:i|ee)s?|kimonos?|cheongsams?|qipaos?|kilts?|togas?|hijabs?|veils?|(?:school |nurse )?uniforms?|costumes?',
+    zh: '旗袍|和服|汉服|制服|校服|头纱',
+    label: /costume|uniform/i,
   },
   {
     kind: 'cape',
@@ -307,7 +314,8 @@ const nearest = (rules: LookRules | null, kinds: readonly string[]) =>
 /** What a text calls a kind: a cardigan is no hoodie. */
 export function calledIn(text: string, { kind, say }: Pick<GarmentKind, 'kind' | 'say'>): string {
   const [word] = text.match(GARMENT_KINDS.find((one) => one.kind === kind)?.words ?? SHOES) ?? []
-  return word && /^[a-z]/i.test(word) ? word.toLowerCase() : withoutArticle(say)
+  const known = withoutArticle(say)
+  return word && /^[a-z]/i.test(word) && !known.startsWith(word.toLowerCase()) ? word.toLowerCase() : known
 }
 
 /** How a note names a kind: without its article. */

@@ -44,9 +44,10 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   party:
     /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|(?:prettiest|nicest|finest|best) (?:outfit|clothes|look)|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
-  sport: /sport|gym|workout|yoga|pilates|tennis|\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
+  sport:
+    /sport|gym|workout|yoga|pilates|tennis|(?<!school )\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
     /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\b(?:the|a) match\b|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
