@@ -14,17 +14,11 @@ import { written } from './written'
 
 const LONGEST = 40 // characters of a name
 
-/** A line that changes the pose she is in, and takes nothing of it away. */
-const GOES_ON =
-  /\b(?:also|too|as well|keep|still|now|stay|but|other|off|(?:left|right|with) (?:one|it))\b|^and\b/i
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower(?! (?:your|it|the|them)\b)|wider|closer|again|too \w+)\b/i
 
 const SEATED = /^sit_|^kneel/
-const LIES = /^lie_/
-/** What is asked for as a whole pose, and not as a sign to be given in hers. */
-const STANDS = /\bstand|\b(?:pose|act|look) (?:like|as)\b|^(?:be|pretend)\b/i
 
 /** A written pose with what was told of it. What comes of that, such as a bend to where her hands go, is found anew each time. */
 type ComposedSpec = WrittenPoseSpec & { readonly told?: PosePart }
@@ -121,11 +115,11 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
 /** Whether a line changes the pose that she is in. Else it tells another one. */
 function staysIn(before: PosePart, { name, part }: ToldPose, line: string): boolean {
   const { support = 'stand' } = before
-  if ((part.support ?? support) !== support || (name && (isWhole(part) || STANDS.test(line)))) return false
-  if (LIES.test(support) && (part.body || name)) return false
+  if ((part.support ?? support) !== support || (name && (isWhole(part) || /\bstand/i.test(line))))
+    return false
   // Another face is none of that grief: with her head still hanging, an angry one is wicked.
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
-  if (part.only || !tellsBody(part) || SEATED.test(support) || GOES_ON.test(line)) return true
+  if (part.only || !tellsBody(part) || SEATED.test(support)) return true
   // A sign of her hands is given as well on one leg; another sign takes its place.
   return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
 }

@@ -71,7 +71,6 @@ interface Heard extends Omit<Clause, 'strangers'> {
 /** The pose that a line tells, by its name, limb by limb, or both. Null when it tells of something else. */
 export async function poseIn(words: string): Promise<ToldPose | null> {
   const line = inFull(words)
-    .replace(/\bone (arm|hand|leg|foot)\b(?=.*\b(?:each|either) side)/, 'both $1s')
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
   const whole = await namedIn(line)
