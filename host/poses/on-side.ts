@@ -14,7 +14,7 @@ import type { PosePart } from './read-poses'
 
 /** Whether words speak of one of a pair, whichever: then it is her right one. */
 export const isOne = (words: string): boolean =>
-  /\b(?:one|a|an|your) (?:arm|hand|leg|foot|knee|fist|finger|palm|thumb)\b/.test(words)
+  /\b(?:one|a|an|your|top) (?:arm|hand|leg|foot|knee|fist|finger|palm|thumb)\b/.test(words)
 
 const STOOD = /\b(?:stand|balance|hop)\w* on (?:your )?(left|right) (?:leg|foot)\b/
 const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/

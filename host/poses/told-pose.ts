@@ -167,7 +167,8 @@ function isToldBy(pieces: readonly Piece[], pose: KnownPose): boolean {
 /** Whether a pose does already what is told beside its name: "a heart with your arms over your head". */
 function isIn(pose: KnownPose, { name, part }: Piece): boolean {
   const { support } = part
-  if (partsOf(pose).has(name)) return true
+  // What only bends a knee or turns a palm goes into any pose.
+  if (partsOf(pose).has(name)) return part.only === undefined
   return (
     support !== undefined &&
     !movesLegs(part) &&
