@@ -91,7 +91,7 @@ export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation
   const { deeds, topic } = lastWish(situation) ?? { deeds: [], topic: '' }
   if (deeds.length > 0) return false
   if (topic === 'who') return /\b(?:him|her|he|she|it)\b|[他她它]/i.test(line)
-  const isOfIt = /\b(?:it|them) (?:up|down|off|on|back|again|out|loose)\b/i.test(line)
+  const isOfIt = /\b(?:it|them|em) (?:up|down|off|on|back|again|out|loose)\b/i.test(line)
   return want === 'restyle' ? /^unable (?:nails|worn)/.test(topic) : isOfIt && topic.startsWith('unable')
 }
 

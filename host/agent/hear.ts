@@ -58,9 +58,9 @@ const SURE = 0.8
 const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
-/** "I just smile and nod" is about others than her. */
+/** "I just smile and nod" is about others than her, and so is "tried to jump it once". */
 const OF_OTHERS =
-  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
+  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her|(?!speed)\w{3,}ed)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 const MARKS = /[,;.!?，。！？；] */
