@@ -42,7 +42,7 @@ const POSES: readonly Pose[] = [
   // On a stool: knees together, apart, and one knee over the other.
   { hips: 0.58, ...both([0.01, -0.22, 0.97], [-0.07, -0.94, -0.33], FLAT), isOnStool: true },
   { hips: 0.58, ...both([0.26, -0.23, 0.94], [-0.25, -0.94, -0.23], [0.38, -0.45, 0.81]), isOnStool: true },
-  { hips: 0.61, left: [[0.1, -0.34, 0.94], [-0.25, -0.89, -0.38], FLAT], right: [[0.27, 0.13, 0.96], [0.59, -0.69, 0.42], [0.33, -0.21, 0.92]], isOnStool: true },
+  { hips: 0.6, left: [[0.05, 0.02, 1], [0.25, -0.88, 0.42], [0.26, -0.4, 0.88]], right: [[0.3, -0.33, 0.9], [-0.31, -0.89, -0.33], FLAT], isOnStool: true },
   // On one knee, on both, and on her heels.
   { hips: 0.48, left: [[0, -1, 0], [-0.11, 0.14, -0.98], [0, -0.79, -0.61]], right: [[-0.09, 0.07, 0.99], [0.07, -1, 0.04], FLAT] },
   { hips: 0.48, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
