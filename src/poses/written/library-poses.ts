@@ -498,7 +498,7 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Just me and my knees.',
       support: 'sit_floor',
       body: { turn: -25, tilt: 0 },
-      spine: { bend: 42, side: 0, twist: 0 },
+      spine: { bend: 40, side: 0, twist: 0 },
       // Her face is up over her knees: bowed, it lies in its own shade.
       head: { nod: -24, turn: 15 },
       ...both({
