@@ -22,6 +22,8 @@ it.each([
   ['bow like a butler', 'A bow'],
   ['pose like the thinker statue', 'The Thinker'],
   ['a greek statue', 'Greek statue'],
+  ['do the warrior one yoga pose', 'Warrior one'],
+  ['stand like a sulky teenager', 'Annoyed'],
   ['do the eagle pose', 'Eagle pose'],
   ['be an eagle', 'Bird'],
 ])('knows "%s" by name', async (words, name) => {
@@ -43,7 +45,7 @@ it.each(['bite your lip', 'wink at me'])(
 )
 
 it('says so when it knows no such pose', async () => {
-  for (const words of ['be a spreadsheet', 'make me a sandwich', 'my arm hurts'])
+  for (const words of ['be a spreadsheet', 'stand like a lamp post', 'make me a sandwich', 'my arm hurts'])
     expect(await compose({ prompt: words })).toEqual({ ok: false, error: 'I don’t know that pose.' })
 })
 
@@ -83,6 +85,24 @@ it('turns her face to the hand that she is told to look at, wherever it is', asy
   const { head: up } = await writes(`${arms}, look at your left hand`)
   expect(up!.turn).toBeGreaterThan(20)
   expect(up!.nod).toBeLessThan(-25)
+})
+
+it('turns hands over where they lie, and bends one leg alone', async () => {
+  const current = await writes('sit cross-legged on the floor')
+  const { contacts } = await writes('hands on your knees, palms up', { current })
+  expect(contacts).toContainEqual({ part: 'left_back_of_hand', on: 'left_knee' })
+  const { left, right } = await writes(
+    'sit on the floor with your left leg stretched out, arms round your right knee',
+  )
+  expect(left!.knee).toBeLessThan(10)
+  expect(right!.knee).toBeGreaterThan(100)
+})
+
+it('looks up at the viewer from a bend with her head upright', async () => {
+  const { body, head } = await writes('bend forward, hands on your knees, and look up at me')
+  expect(body!.lean).toBeGreaterThan(20)
+  expect(head!.nod).toBeLessThan(-25)
+  expect(Math.abs(head!.tilt!)).toBeLessThan(20)
 })
 
 it('lowers her chin in a pose that goes by a name', async () => {
