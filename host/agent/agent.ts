@@ -75,7 +75,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
 }
 
 /** Characters of a line that may leave open what it is about. Who tells a story says it all. */
-const SHORT = 45
+const SHORT = 32
 
 /** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
 async function answerToHer(
