@@ -228,8 +228,11 @@ export class Wardrobe implements PanelHost {
     const prompt = LOOK_SUGGESTIONS.find((look) => look.toLowerCase() === normalizeRequest(line))
     if (prompt && this.looks()) return (await this.body({ prompt })).text
     if (!this.looks()) return null
-    const plan = this.planOf(line) ?? (isOfClothes ? { kind: 'look' as const, prompt: line } : null)
-    if (!plan || !OF_CLOTHES.has(plan.kind) || plan.explicit === false) return null
+    const heard = this.planOf(line)
+    const isHeard = heard && OF_CLOTHES.has(heard.kind) && heard.explicit !== false
+    // "Red dress and high heels" tells only by its meaning that she is to wear them.
+    const plan = isHeard ? heard : isOfClothes && { kind: 'look' as const, prompt: line }
+    if (!plan) return null
     return (await this.stylist.run(plan, { via: 'typed' }))?.text ?? null
   }
 

@@ -12,6 +12,8 @@ import { isStep, stepped } from './step'
 import { poseIn, type ToldPart, type ToldPose, together } from './told-pose'
 import { written } from './written'
 
+/** From here on a line is about her clothes, whatever it names beside them. */
+const SURE = 0.75
 const LONGEST = 40 // characters of a name
 
 /** Small steps know how she is, and how far a little is. */
@@ -98,6 +100,10 @@ export interface AskedOfPose {
 /** @param last What she was told before. */
 export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promise<AskedOfPose> {
   const whole = inFull(line, last)
+  const [want, chance] = likeliest(await wantsIn(whole))
+  const isOfClothes = /^(?:look|restyle)$/.test(want)
+  // "Clothes for a walk with the dog" are no walk with him.
+  if (isOfClothes && chance > SURE) return { line: whole, isPose: false, about: whole, isOfClothes }
   if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
   const changes = (await changesMeant(whole, last)) ?? undefined
   const isPose = how.isWritten === true && how.current !== undefined && changes?.every(isStep) === true
@@ -108,7 +114,7 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
     isPose,
     changes: isTold ? undefined : changes,
     about: last && !namesPart(whole) ? last : whole,
-    isOfClothes: !changes && /^(?:look|restyle)$/.test(likeliest(await wantsIn(whole))[0]),
+    isOfClothes: isOfClothes && !changes,
   }
 }
 
