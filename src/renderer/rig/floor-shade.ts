@@ -25,8 +25,8 @@ const NAME = 'floor_shade'
  * Below the first share of her height a joint rests on the floor, and from the second on it throws no shade. Both rise
  * with her when she jumps: without any shade she would hang in the air.
  */
-const LOW = 0.06
-const HIGH = 0.22
+const LOW = 0.057
+const HIGH = 0.1
 /** How much wider than on the floor the shade of a joint is that just doesn't throw any. */
 const SOFTENS = 1.6
 /** How much wider all of her shade is for each of her heights that she is off the floor. It pales as it spreads. */
