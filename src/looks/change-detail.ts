@@ -30,7 +30,7 @@ const HAIR_STAYS = 'My hair always stays like this, but I can change its colour.
 const OTHER_HAIR = /\b(?:another|other|different\w*|new|change|dye|colou?r)\b|[换染色]/i
 
 /** What she has to say of a text that would change her hair or her nails in a way that she can't. */
-export const whatStays = (text: string): readonly string[] => [
+const whatStays = (text: string): readonly string[] => [
   ...(asksForHairstyle(text) ? [HAIR_STAYS] : []),
   ...(NAILS.test(text) ? ['My nails always stay like this.'] : []),
 ]

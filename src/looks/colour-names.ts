@@ -61,7 +61,7 @@ const FAMILIES: ReadonlyMap<string, readonly ColourName[]> = new Map<ColourFamil
 ])
 
 /** The colour that a family means when nothing she has answers it. */
-export const REFERENCE: Readonly<Record<ColourFamily, string>> = {
+const REFERENCE: Readonly<Record<ColourFamily, string>> = {
   black: '#111111',
   white: '#f4f4f2',
   grey: '#8a8a8e',
