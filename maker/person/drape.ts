@@ -13,8 +13,9 @@ const CLOTH = Object.freeze({
   /** Steps in which she takes her pose, and in which it comes to rest after that. */
   folds: 160,
   settles: 300,
-  /** Of its speed the air takes so much in a second, at first and in the end. */
+  /** Of its speed the air takes so much in a second, at first and in the end. An open garment sinks: she lets go of it spread out. */
   drag: [2, 12],
+  dragSpread: 40,
   fastest: 3,
   /**
    * Of what it is too short so much comes back, round her and on its way down: folded together it buckles. Aslant nearly
@@ -26,16 +27,18 @@ const CLOTH = Object.freeze({
   /** A joint goes so much of the way to the middle of its neighbours, on its way down and round her. */
   smoothDown: 0.12,
   smoothRound: 0.05,
-  /** Its folds open to so much of its width, and hardly pull until then: the sheet runs along the middle of them. */
+  /** Its folds open to so much of its width, if she doesn't part her knees: the sheet runs along the middle of them, and hardly pulls until then. */
   opens: 1.5,
   slack: 0.02,
   /** Over folded thighs a skirt may be so much longer than it was cut. Nobody sees that; with less it bares her shins. */
   longer: 0.12,
-  /** A knee may come so far between four joints: kept in by more, it lifted the whole hem. */
-  peeps: 0.01,
+  /** So far a knee stays beneath the middle of four joints. */
+  covers: 0.005,
   /** It keeps so far off her, an outer garment farther, and that so far off the one under it. */
   off: [0.01, 0.012],
   apart: 0.018,
+  /** Its own folds lie so far apart. */
+  thick: 0.025,
   /** From farther off than this it doesn't find the one under it. */
   reach: 0.07,
   /** So much of how it lies tells in a step which way it faces. */
@@ -53,26 +56,34 @@ const CLOTH = Object.freeze({
 
 /** What she does with her clothes as she takes a pose: accelerations, in metres a second squared. */
 const HANDS = Object.freeze({
-  /**
-   * She draws a skirt along her shins, down to its hem, and spreads what is on the floor. A coat she sweeps back as she folds
-   * her thighs: it came out between her feet.
-   */
+  /** She draws a skirt along her shins, down to its hem, a coat straight down, and spreads what is on the floor. */
   smooths: 14,
   spreads: 8,
   /**
    * Before she folds a thigh she opens that front of a coat: its edge goes so far round her, radians, from her waist on within
    * so many metres, and she keeps it there by so much a step until she sits. Only pushed aside, it stayed in her lap.
    */
-  opens: 1.75,
-  waist: 0.12,
+  opens: 1.3,
+  waist: 0.25,
   keeps: 0.6,
   /** Shares of the time in which it comes to rest: until the first she does that, and from the second on no more. */
   tires: 0.25,
   letsGo: 0.45,
 })
 
-/** How a hem is evened out: by how much of a column's length for each metre and each time, and how far that goes. */
-const HEM = Object.freeze({ share: 0.15, soon: 0.06, most: 0.02, every: 4, until: 0.8, between: [0.5, 1.35] })
+/**
+ * How a hem is evened out: by how much of a column's length for each metre and each time, and how far that goes. It is taken up only on
+ * a seat: elsewhere it lies on the floor behind her.
+ */
+const HEM = Object.freeze({
+  share: 0.15,
+  soon: 0.06,
+  step: 0.02,
+  every: 4,
+  until: 0.8,
+  least: 0.5,
+  most: 1.8,
+})
 
 /** How a seat comes under her: from so far behind its place; what lies deeper in it than so far is lifted; metres. */
 const SEAT = Object.freeze({ from: 0.45, far: 0.25, back: 0.02, thick: 0.12 })
@@ -82,8 +93,6 @@ export interface Seat {
   /** The middle of its top, and how wide it is to each side; metres. */
   readonly at: Vec3
   readonly radius: number
-  /** How high a skirt's hem hangs there. */
-  readonly hem: number
 }
 
 /** Who wears it. All in the model's space, metres. */
@@ -103,6 +112,9 @@ export interface Wearer {
   /** How far she folds her left and her right thigh, 0 to 1. */
   readonly folded: readonly [number, number]
   readonly seat?: Seat
+  /** How high a skirt's hem is to hang, and how far its folds open: else it stands between parted knees like a board. */
+  readonly hem?: number
+  readonly opens?: number
 }
 
 /** Rows that go with her skin. */
@@ -147,6 +159,7 @@ class Cloth {
   readonly #drop: Float32Array
   /** How long each column is now, as a share of its cut. */
   readonly #columns: Float32Array
+  readonly #opens: number
   readonly #row: number
   readonly #first: number
 
@@ -155,10 +168,12 @@ class Cloth {
     readonly wearer: Wearer,
   ) {
     const { rest, rows, columns, isClosed } = sheet
+    this.#opens = (isClosed && wearer.opens) || CLOTH.opens
     this.#row = 4 * columns
     this.#first = HELD * this.#row
     this.joints = rest.slice()
-    for (let at = 0; at < rest.length; at += 4) this.joints.set(wearer.stand(this.#opensAt(at)), at)
+    for (let at = 0; at < rest.length; at += 4)
+      this.joints.set(isClosed ? wearer.stand(this.#cutAt(at)) : this.#opensAt(at), at)
     this.#opened = this.joints.slice()
     this.#faces = new Float32Array(rest.length)
     this.#before = this.joints.slice()
@@ -204,9 +219,10 @@ class Cloth {
     const floor = layer * CLOTH.layer - (1 - posed) * CLOTH.sinks
     this.#face()
     this.#fall(posed, settled, floor)
-    if (seat && posed === 1 && step % HEM.every === 0 && settled < HEM.until) this.#even(seat.hem)
+    if (posed === 1 && step % HEM.every === 0 && settled < HEM.until) this.#even()
     // She begins to sit down halfway through.
     const seated = unit((step - CLOTH.folds / 2) / (0.56 * CLOTH.folds))
+    this.#leaveItself()
     for (let round = 0; round < CLOTH.rounds; round++) {
       this.#tighten()
       this.#smooth()
@@ -223,17 +239,35 @@ class Cloth {
     }
   }
 
-  /** Where she has a joint as she stands, in the sheet's own space: a coat is open by then on each side that she folds. */
+  /** In the sheet's own space. */
+  #cutAt(at: number): Vec3 {
+    return this.sheet.rest.subarray(at, at + 3) as unknown as Vec3
+  }
+
+  /**
+   * Where she has a joint of an open garment until she has taken her pose: open on each side that she folds, plumb from her
+   * waist, and spread where the floor will be. Fallen there in a heap it lay with its lining up.
+   */
   #opensAt(at: number): Vec3 {
-    const [x, y, z] = this.sheet.rest.subarray(at, at + 3) as unknown as Vec3
     const { open, top } = this.sheet.spec
-    if (!open) return [x, y, z]
+    const { folded, middle, stand } = this.wearer
+    const [x, y, z] = this.#cutAt(at)
+    const held = this.#cutAt(at % this.#row)
     const angle = Math.atan2(x, z)
-    const goes = smoothstep(top, top - HANDS.waist, y) * this.wearer.folded[x > 0 ? 0 : 1]
+    const goes = smoothstep(top, top - HANDS.waist, y) * folded[x > 0 ? 0 : 1]
     const back = Math.sign(angle) * Math.PI
     const to = lerp(angle, back + ((angle - back) * (Math.PI - HANDS.opens)) / (Math.PI - open), goes)
     const wide = Math.hypot(x, z)
-    return [wide * Math.sin(to), y, wide * Math.cos(to)]
+    const from = stand(held)
+    const place: Vec3 = [
+      from[0] + wide * Math.sin(to) - held[0],
+      from[1] + y - held[1],
+      from[2] + wide * Math.cos(to) - held[2],
+    ]
+    const deep = Math.max(0, -place[1])
+    const [aside, ahead] = [place[0] - middle[0], place[2] - middle[2]]
+    const away = deep / (Math.hypot(aside, ahead) + 1e-6)
+    return [place[0] + away * aside, place[1] + deep, place[2] + away * ahead]
   }
 
   /** The joint so many columns on in its row: the same one at an open edge. */
@@ -273,18 +307,17 @@ class Cloth {
 
   #fall(posed: number, settled: number, floor: number): void {
     const { joints, sheet, wearer } = this
-    const { step, drag } = CLOTH
-    const keep = Math.exp(-lerp(drag[0]!, drag[1]!, settled) * step)
+    const { step, drag, dragSpread } = CLOTH
+    const keep = Math.exp(-(sheet.isClosed ? lerp(drag[0]!, drag[1]!, settled) : dragSpread) * step)
     const push = new Float32Array(3)
-    const folded = (wearer.folded[0] + wearer.folded[1]) / 2
     const hands = step * posed * unit((HANDS.letsGo - settled) / (HANDS.letsGo - HANDS.tires))
     for (let at = this.#first; at < joints.length; at += 4) {
       push.fill(0)
       push[1] = -CLOTH.gravity * step
       const [x, y, z] = wearer.shins
       const down = Math.floor(at / this.#row) / sheet.rows
-      const [aside, ahead] = sheet.isClosed ? [x, z] : [0, -folded]
-      shift(push, 0, hands * HANDS.smooths * down, aside, Math.min(0, y), ahead)
+      const along = sheet.isClosed ? 1 : 0
+      shift(push, 0, hands * HANDS.smooths * down, along * x, Math.min(0, y), along * z)
       if (joints[at + 1]! < floor + 0.03) {
         const out = joints[at]! - wearer.middle[0]
         const ahead = joints[at + 2]! - wearer.middle[2]
@@ -301,14 +334,16 @@ class Cloth {
     }
   }
 
-  /** Takes up its hem, or lets it down, to one height where it hangs. */
-  #even(height: number): void {
+  /** Takes up a skirt's hem, or lets it down, to one height where it hangs. */
+  #even(): void {
+    const { hem: height } = this.wearer
+    if (height === undefined || !this.sheet.isClosed) return
     const hem = this.joints.length - this.#row + 1
-    const [least, most] = HEM.between
+    const least = this.wearer.seat ? HEM.least : 1
     const lengths = this.#columns.map((length, column) => {
       const at = hem + 4 * column
       const off = HEM.share * (this.joints[at]! + HEM.soon * this.#speeds[at]! - height)
-      return clamp(length + clamp(off, -HEM.most, HEM.most), least!, most!)
+      return clamp(length + clamp(off, -HEM.step, HEM.step), least, HEM.most)
     })
     const { columns } = this.sheet
     for (let c = 0; c < columns; c++)
@@ -340,7 +375,7 @@ class Cloth {
     if (way === DOWN) return over > 0 ? over : CLOTH.pressedDown * over
     const tight = way === ROUND
     if (over <= 0) return (tight ? CLOTH.pressed : CLOTH.aslant) * over
-    const widest = CLOTH.opens * cut
+    const widest = this.#opens * cut
     return length <= widest
       ? CLOTH.slack * over
       : (tight ? 1 : 0.3) * (length - widest) + CLOTH.slack * (widest - cut)
@@ -409,7 +444,7 @@ class Cloth {
         shift(joints, at, -held, sx - leads * nx, sy - leads * ny, sz - leads * nz)
       }
     }
-    for (const knee of this.wearer.knees) this.#cover(now, knee * CAPSULE, -CLOTH.peeps)
+    for (const knee of this.wearer.knees) this.#cover(now, knee * CAPSULE, CLOTH.covers)
   }
 
   /** Keeps a knee from coming through between four joints. */
@@ -427,6 +462,33 @@ class Cloth {
       shift(joints, next, hit.way, hit.x, hit.y, hit.z)
       shift(joints, below, hit.way, hit.x, hit.y, hit.z)
       shift(joints, beside, hit.way, hit.x, hit.y, hit.z)
+    }
+  }
+
+  /** Keeps its folds apart: a panel that is pushed past another came out through it. */
+  #leaveItself(): void {
+    const { joints } = this
+    const { columns } = this.sheet
+    const least = CLOTH.thick ** 2
+    for (let at = this.#first; at < joints.length; at += 4) {
+      const x = joints[at]!
+      const y = joints[at + 1]!
+      const z = joints[at + 2]!
+      for (let other = at + 8; other < joints.length; other += 4) {
+        const dx = joints[other]! - x
+        if (dx > CLOTH.thick || dx < -CLOTH.thick) continue
+        const dy = joints[other + 1]! - y
+        const dz = joints[other + 2]! - z
+        const square = dx * dx + dy * dy + dz * dz
+        if (square >= least || square < 1e-10) continue
+        const apart = (other - at) / 4
+        const rows = Math.round(apart / columns)
+        const beside = Math.abs(apart - rows * columns)
+        if (rows < 3 && beside < 3) continue
+        const push = (CLOTH.thick / Math.sqrt(square) - 1) / 2
+        shift(joints, at, -push, dx, dy, dz)
+        shift(joints, other, push, dx, dy, dz)
+      }
     }
   }
 
@@ -469,7 +531,9 @@ class Cloth {
       const x = joints[at]! - sx
       const z = joints[at + 2]! - sz
       if (sheet.isClosed) {
-        const into = lerp(-SEAT.from, radius, seated) - z
+        const wide = radius * radius - x * x
+        if (wide <= 0) continue
+        const into = lerp(-SEAT.from, 0, seated) + Math.sqrt(wide) - z
         if (into <= 0) continue
         if (deep < into || into > SEAT.far) joints[at + 1]! += Math.min(deep, SEAT.back / 2)
         else joints[at + 2]! += Math.min(into, SEAT.back)

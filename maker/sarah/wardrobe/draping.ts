@@ -23,6 +23,10 @@ interface Pose {
   readonly left: Leg
   readonly right: Leg
   readonly isOnStool?: boolean
+  /** How high the hem of a skirt is that she draws down over her knees, metres. */
+  readonly hem?: number
+  /** So many times its width its folds open between her knees. */
+  readonly opens?: number
 }
 
 const mirrored = (leg: Leg): Leg => leg.map(([x, y, z]): Vec3 => [-x, y, z]) as unknown as Leg
@@ -48,14 +52,14 @@ const POSES: readonly Pose[] = [
   { hips: 0.48, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
   { hips: 0.31, leans: -16, ...both([0.07, -0.57, 0.82], [-0.06, 0.05, -1], SOLE_UP) },
   // In a squat, and in a crouch with her knees wide.
-  { hips: 0.25, leans: -9, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
-  { hips: 0.3, leans: 12, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
+  { hips: 0.25, leans: -9, hem: 0.08, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
+  { hips: 0.3, leans: 12, hem: 0.08, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
   // On the floor: legs out, cross-legged, both knees up, one knee up, legs to one side.
-  { hips: 0.11, leans: -14, ...both([0.08, 0, 1], [0.07, -0.11, 0.99], [0.16, 0.81, 0.56]) },
-  { hips: 0.1, leans: -24, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
-  { hips: 0.1, leans: -32, ...both([0.02, 0.86, 0.5], [0.08, -0.9, 0.42], FLAT) },
-  { hips: 0.11, leans: -22, left: [[0.1, 0, 0.99], [0.08, -0.13, 0.99], [0.17, 0.83, 0.53]], right: [[-0.15, 0.61, 0.78], [0.2, -0.84, 0.5], FLAT] },
-  { hips: 0.13, leans: -32, tilts: 13, left: [[-0.04, 0.48, 0.88], [0.76, -0.64, 0.03], [0.75, -0.45, 0.49]], right: [[-0.76, 0.17, 0.63], [0.8, -0.32, 0.51], [0.56, -0.06, 0.83]] },
+  { hips: 0.11, opens: 1, leans: -26, ...both([0.16, -0.04, 0.98], [0.16, -0.1, 0.98], [0.16, 0.81, 0.56]) },
+  { hips: 0.1, leans: -24, hem: 0.02, opens: 2, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
+  { hips: 0.1, leans: -32, hem: 0.05, ...both([0.02, 0.86, 0.5], [0.08, -0.9, 0.42], FLAT) },
+  { hips: 0.11, leans: -22, hem: 0.02, left: [[0.1, 0, 0.99], [0.08, -0.13, 0.99], [0.17, 0.83, 0.53]], right: [[-0.15, 0.61, 0.78], [0.2, -0.84, 0.5], FLAT] },
+  { hips: 0.13, leans: -32, tilts: 13, hem: 0.02, left: [[-0.04, 0.48, 0.88], [0.76, -0.64, 0.03], [0.75, -0.45, 0.49]], right: [[-0.76, 0.17, 0.63], [0.8, -0.32, 0.51], [0.56, -0.06, 0.83]] },
 ] // biome-ignore format: a row each
 
 /** On a stool: how high her hem hangs, how wide it is, and how far its top is ahead of her hips and under them. Metres. */
@@ -159,7 +163,9 @@ function wearerIn(pose: Pose): Wearer {
     middle: middle.toArray(),
     shins: lines[2]!.clone().add(lines[3]!).multiplyScalar(0.5).toArray(),
     folded: [foldOf(straight[0]!, lines[0]!), foldOf(straight[1]!, lines[1]!)],
-    ...(pose.isOnStool && { seat: { at: [0, lowest, STOOL.ahead], radius: STOOL.radius, hem: STOOL.hem } }),
+    ...(pose.isOnStool && { seat: { at: [0, lowest, STOOL.ahead], radius: STOOL.radius } }),
+    opens: pose.opens,
+    hem: pose.hem ?? (pose.isOnStool ? STOOL.hem : undefined),
   }
 }
 
