@@ -44,7 +44,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     reply: undefined,
   }
   if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
-  const told = await poseIn(prompt)
+  const told = await poseIn(prompt, before !== undefined)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
@@ -69,7 +69,7 @@ export interface HowSheIs {
 
 /** Whether a line asks for a pose that is to be written: small steps from where she is would miss that. */
 export async function asksForPose(line: string, { stands, current }: HowSheIs): Promise<boolean> {
-  const told = await poseIn(line)
+  const told = await poseIn(line, current !== undefined)
   if (!told) return false
   const isStep = told.pieces.length < (current ? 3 : 2) && BY_DEGREES.test(line)
   if (!told.name && isStep) return false

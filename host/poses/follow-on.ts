@@ -1,6 +1,6 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 
-const LIMB = /\b(?:(?:left|right|both|other|one) )?(?:hands?|arms?|elbows?|foot|feet|legs?|knees?)\b/g
+const LIMB = /\b(?:(?:left|right|both|other|one) )?(?:hands?|palms?|arms?|elbows?|foot|feet|legs?|knees?)\b/g
 /** "The other one too": the line before, on her other side. */
 const AGAIN =
   /^(?:(?:and|now|then|do|to|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/

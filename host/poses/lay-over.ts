@@ -112,17 +112,22 @@ const FOLDED: Readonly<Partial<Record<string, readonly [hip: number, knee: numbe
   kneel: [0, 92, 0],
 }
 
+/** An arm that is raised by more has its hand above her head (degrees). */
+const OVERHEAD = 140
+
 /** A part as it goes with what is told of her already: a bent knee with a lifted leg, palms up with arms out to the sides. */
 function fitted(under: PosePart, part: PosePart): PosePart {
   const { support = 'stand', body, contacts = [] } = under
   const { instead = {} } = part
   const rests = (limb: RegExp) => contacts.some(({ part, on }) => limb.test(part) && LAP.test(on))
-  const resting = (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows)
+  const isUp = SIDES.every((side) => (under.sides[side].shoulder?.raise ?? 0) > OVERHEAD)
+  const resting =
+    (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows) || (isUp && instead.up)
   const other = PARTS.get(resting || instead[support] || '')
   if (other && (resting || part.support)) return fitted(under, other)
   const isOnly = part.only === 'bends' || part.only === 'turns hands'
   if (!other && isOnly && under.only !== part.only) return fitted(under, into(under, part))
-  const over = other ? inPlace(part, other) : part
+  const over = onItsToes(under, other ? inPlace(part, other) : part)
   if (over.support || ON_FEET.includes(support)) return over
   const isLifted = (side: Side) => over.sides[side].foot === 'off'
   const sides = both((side) => {
@@ -148,6 +153,13 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   return { ...over, sides, body: own, spine: { ...over.spine, bend: bend + lean } }
 }
 
+/** On one leg she goes up on its toes alone: the other one stays lifted. */
+function onItsToes({ sides }: PosePart, over: PosePart): PosePart {
+  const isUp = (side: Side) => sides[side].foot === 'off' && !over.sides[side].hip
+  if (!SIDES.some(isUp) || !SIDES.every((side) => over.sides[side].foot === 'toes')) return over
+  return { ...over, sides: both((side) => (isUp(side) ? armIn(over.sides[side]) : over.sides[side])) }
+}
+
 /** What another part tells in place of one: of her legs alone, or of arms with all that goes with them. */
 function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
@@ -161,7 +173,10 @@ function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
     ...(over.sides[side].shoulder && armIn(other.sides[side])),
     ...(isLegMeant(side) && legIn(other.sides[side])),
   }))
-  const told = { ...over, sides, ...(other.spine && { body, spine: other.spine }) }
+  // How she leans on her feet to lift a leg is nothing for where she rests on her hands.
+  const { body: _body, spine: _spine, head: _head, aside: _aside, ...limbs } = over
+  const own = movesLegs(over) ? limbs : over
+  const told = { ...(other.spine ? { ...over, body, spine: other.spine } : own), sides }
   const isTold = ({ part }: Touch) =>
     over.contacts?.some((touch) => touch.part.split('_')[0] === part.split('_')[0])
   return { ...told, contacts: other.contacts?.filter(hasArms ? isTold : ({ part }) => !OF_ARM.test(part)) }

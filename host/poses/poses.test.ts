@@ -206,6 +206,37 @@ it('takes a small step from the pose that she is in', async () => {
   expect([left, contacts]).toEqual([current.left, current.contacts])
 })
 
+it('sinks into the bent knee of a lunge, and leaves the other leg straight', async () => {
+  const current = await writes('warrior two')
+  const { changes } = await askedOfPose('sink lower', { stands: true, current, isWritten: true })
+  const { left, right } = await writes('sink lower', { current, changes })
+  expect(left!.knee).toBeGreaterThan(current.left!.knee! + 15)
+  expect(right!.knee).toBe(0)
+})
+
+it('puts down the foot that is up, whichever it is', async () => {
+  for (const side of ['left', 'right']) {
+    const current = await writes(`stand on your ${side} leg`)
+    const line = 'put your foot down'
+    const { changes } = await askedOfPose(line, { stands: true, current, isWritten: true })
+    const { left, right, body } = await writes(line, { current, changes })
+    expect([left?.foot, right?.foot, body?.lean ?? 0]).toEqual([undefined, undefined, 0])
+  }
+})
+
+it('lifts one leg where she is on her hands and feet, and stays there', async () => {
+  const current = await writes('do the downward dog')
+  const { body, left, right } = await writes('lift one leg', { current })
+  expect([body, left?.hip]).toEqual([current.body, current.left?.hip])
+  expect(right?.foot).toBe('off')
+})
+
+it('moves the one arm that is told in a pose that she is in, though there is a pose of that name', async () => {
+  const current = await writes('stand like a superhero')
+  const { left, contacts } = await writes('one fist in the air', { current })
+  expect([left, contacts]).toEqual([current.left, [{ part: 'left_hand', on: 'left_hip' }]])
+})
+
 it('turns the pose that she is in round, and takes one hand away from it', async () => {
   const tree = await writes('do the tree pose')
   const other = await writes('now on the other leg', { current: tree })
@@ -315,6 +346,8 @@ it.each([
     'left hand on your chest, and wiggle the toes of your right foot',
     ({ reply }) => reply.includes('“wiggle the toes of your right foot”'),
   ],
+  ['both arms out to the left', ({ left, right }) => left!.shoulder!.dir! > 0 && right!.shoulder!.dir! < 0],
+  ['with your back to me look over your left shoulder', ({ body }) => body!.turn! < -90],
   ['squat and touch the floor with your fingertips', ({ contacts }) => contacts![0].part === 'left_finger'],
 ] satisfies [string, (pose: Awaited<ReturnType<typeof writes>>) => boolean][])(
   'hears all of "%s"',

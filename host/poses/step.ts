@@ -1,12 +1,15 @@
 import type { PoseChange } from './change'
 import { laidOver, onSameLegs } from './lay-over'
-import { both, SIDES, type Side } from './limbs'
+import { both, mirrored, SIDES, type Side } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const STEPS: ReadonlyMap<string, PosePart> = new Map(
   readPoses('small-steps.txt').map(({ name, part }) => [name, part]),
 )
 const TIMES = { little: 0.5, some: 1, lot: 2 }
+/** Knees of a lunge (degrees). */
+const STRAIGHT = 12
+const BENT = 50
 
 /** Whether a change is a step from a written pose to the next. A hand is carried where it is, others are about all of her. */
 export const isStep = ({ what }: PoseChange): boolean => STEPS.has(what)
@@ -17,10 +20,19 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
   const one = what.startsWith('foot') && lifted ? lifted : 'right'
   const [ahead, behind] = SIDES.toSorted((a, b) => forwards(pose, b) - forwards(pose, a))
   const named = { front: ahead, back: behind, one, left: 'left', right: 'right', both: null }[side]
-  const isMeant = (own: Side) => named === null || own === named
-  const { only, contacts: _, ...step } = STEPS.get(what)!
+  // With the foot that was up she stands on both, the other one no longer on its toes.
+  const isMeant = (own: Side) => named === null || own === named || what === 'foot flat'
+  const { only, contacts: _, ...step } = stepIn(pose, what)
   const told = { ...step, sides: both((own) => (isMeant(own) ? step.sides[own] : {})) }
   return only === 'adds' ? onSameLegs(added(pose, told, TIMES[amount]), pose) : laidOver(pose, told)
+}
+
+/** A step as it is taken on her legs: one that is stretched out in a lunge stays straight. */
+function stepIn({ sides }: PosePart, what: string): PosePart {
+  const [left, right] = SIDES.map((side) => sides[side].knee ?? 0)
+  const isLunge = Math.min(left, right) < STRAIGHT && Math.max(left, right) > BENT
+  const step = (isLunge && STEPS.get(`${what}, one knee bent`)) || STEPS.get(what)!
+  return isLunge && step.named === 'left' && right > left ? mirrored(step) : step
 }
 
 const forwards = ({ sides }: PosePart, side: Side): number => sides[side].hip?.flexion ?? 0

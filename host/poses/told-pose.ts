@@ -68,8 +68,11 @@ interface Heard extends Omit<Clause, 'strangers'> {
   readonly isHeard: boolean
 }
 
-/** The pose that a line tells, by its name, limb by limb, or both. Null when it tells of something else. */
-export async function poseIn(words: string): Promise<ToldPose | null> {
+/**
+ * The pose that a line tells, by its name, limb by limb, or both. Null when it tells of something else.
+ * @param isHeld She is in a pose: "one fist in the air" is that fist then, and no singer's pose.
+ */
+export async function poseIn(words: string, isHeld = false): Promise<ToldPose | null> {
   const line = inFull(words)
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
@@ -83,7 +86,8 @@ export async function poseIn(words: string): Promise<ToldPose | null> {
     const isSure = whole && whole.chance > CHANCE.sure && isToldBy(pieces, whole)
     // "Arms up" is how a letter Y is made, and no letter yet.
     const isMore = isSure && (pieces.length > 1 || whole.chance > ((await partIn(line))?.chance ?? 0))
-    const isIt = isMore || whole?.chance === 1
+    const isOfLimbs = isHeld && pieces.length === 1 && !pieces[0].part.support
+    const isIt = !isOfLimbs && (isMore || whole?.chance === 1)
     return pieces.length > 0 || isIt ? joined(isIt ? [named(whole, line)] : [], pieces) : null
   }
   const names = heard.flatMap(({ name }) => name ?? [])

@@ -15,6 +15,10 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
 const UPRIGHT = /^(?:crouch|kneel|sit)/
 const ARMS_HANGING: PosePart = { sides: both((side) => armIn(AT_EASE.stand!.sides[side])) }
 
+/** Turned by more she has her back to the viewer, and with her head turned by more she looks behind her (degrees). */
+const AWAY = 140
+const BACK = 55
+
 /** Folded by less her hips are as good as straight (degrees). */
 const FOLDED = 40
 
@@ -29,7 +33,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
   // Turned for a lean to be seen, she still minds the viewer.
-  const body = isTurned ? pose.body : { ...pose.body, turn: pose.looksHere ? aside / 3 : aside }
+  const body = isTurned ? overShoulder(pose) : { ...pose.body, turn: pose.looksHere ? aside / 3 : aside }
   const head = isTurned ? pose.head : { turn: -aside / 2, ...pose.head }
   const contacts = [...(pose.contacts ?? []), ...laidDown(pose, support)]
   // With her head thrown back her hands lie higher on it.
@@ -50,6 +54,13 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
       isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
     ),
   }
+}
+
+/** With her back to the viewer she looks at him over her shoulder: the one that is named is the nearer one. */
+function overShoulder({ body, head }: PosePart): PosePart['body'] {
+  const { turn = 0 } = body ?? {}
+  const { turn: aside = 0 } = head ?? {}
+  return Math.abs(turn) > AWAY && Math.abs(aside) > BACK ? { ...body, turn: -Math.sign(aside) * AWAY } : body
 }
 
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */

@@ -318,16 +318,16 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { turn: 0, lean: 0, tilt: 0 },
       spine: { side: 0 },
       left: {
-        shoulder: { raise: 176, dir: 60 },
+        shoulder: { raise: 170, dir: 60 },
         elbow: 8,
-        hip: { flexion: 30, abduction: 45, rotation: 45 },
-        knee: 140,
+        hip: { flexion: 45, abduction: 45, rotation: 45 },
+        knee: 130,
         foot: 'off',
       },
       right: {
-        shoulder: { raise: 176, dir: 60 },
+        shoulder: { raise: 170, dir: 60 },
         elbow: 8,
-        hip: { flexion: 0, abduction: -6, rotation: 0 },
+        hip: { flexion: 0, abduction: -12, rotation: 0 },
         knee: 0,
       },
       contacts: [
