@@ -22,9 +22,25 @@ const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task:
 const STANDS = /^(?:joke|story|who|unable(?! change).*)$/
 const ASKS =
   /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
+/** A question without a topic is still about the one who asks, about her, or about the world. */
+const openQuestion = (line: string): string =>
+  /\b(?:i|me|my|we|us|our)\b|我/i.test(line) ? 'opinion' : /\byou|你/i.test(line) ? 'likes' : 'facts'
 /** What a story is to be about: "tell me a story about a fox". */
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
+/** What fits anything that she is told. */
+const PLAIN = /^news(?: mixed)?$/
+const PEOPLE = [
+  'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
+  'grandma grandmother grandad grandpa grandfather grandson granddaughter aunt uncle cousin nephew niece friend',
+  'boss manager colleague teacher coach landlord neighbour neighbor flatmate roommate dog cat puppy kitten',
+  '妈妈 爸爸 姐姐 妹妹 哥哥 弟弟 老公 老婆 儿子 女儿 奶奶 爷爷 外婆 外公 同事 老板 老师 室友 邻居 朋友 男朋友 女朋友',
+]
+/** Who a story is about: "my sister rang", but not "my sister's cat died". */
+const SOMEONE = new RegExp(
+  `^(?:my |our |我)(${PEOPLE.join(' ').replaceAll(' ', '|')})(?: (?!and\\b)|(?=[\u4e00-\u9fff])(?![的和跟]))`,
+  'i',
+)
 /** What comes before the words that she is to say. */
 const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
 
@@ -32,15 +48,16 @@ const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
 export async function answer(topic: string, line: string, situation: Situation): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const about = topic || (ASKS.test(line) ? (/\byou|你/i.test(line) ? 'likes' : 'facts') : 'news')
+  const about = topic || (ASKS.test(line) ? openQuestion(line) : 'news')
   const plain = { topic: '', offers: [], task: TASKS[about.split(' ')[0]] ?? 'think' }
   if (topic === 'say' && SAY.test(line)) return { ...plain, say: capital(line.replace(SAY, '')) }
-  const isOpen = !topic || topic.startsWith('facts')
-  const result = isOpen && about !== 'news' && (sumIn(line, lang) || timeIn(line, lang))
+  const isOpen = about !== 'news' && (!topic || topic.startsWith('facts'))
+  const result = (isOpen && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
   if (result) return { ...plain, say: result }
   const offered = menu ? offersFor(about, menu, lang) : []
   const known = new Map([
     ['name', name],
+    ['someone', SOMEONE.exec(line)?.[1].toLowerCase() ?? ''],
     [
       'a dance',
       listed(
@@ -65,8 +82,8 @@ export async function answer(topic: string, line: string, situation: Situation):
 /** One of her answers that she hasn't `told` lately. */
 async function linesFor(topic: string, line: string, told: string): Promise<Line> {
   const talk = answersOf('talk')
-  const hasOwn = topic.startsWith('news ') && talk[`chat ${topic}`]
-  const about = TOLD.test(topic) && !hasOwn ? await heardAs(line, topic) : topic
+  const heard = TOLD.test(topic) ? await heardAs(line, topic) : topic
+  const about = PLAIN.test(heard) ? plainFor(line, heard) : heard
   const lines =
     talk[`chat ${about}`] ??
     answersOf('listening')[about] ??
@@ -75,6 +92,10 @@ async function linesFor(topic: string, line: string, told: string): Promise<Line
   const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
   return pick(fresh.length > 0 ? fresh : lines)
 }
+
+/** A question is still answered as one, and whoever a story is about can be asked after, whatever has happened. */
+const plainFor = (line: string, heard: string): string =>
+  ASKS.test(line) ? openQuestion(line) : SOMEONE.test(line) ? 'news someone' : heard
 
 function offersFor(topic: string, menu: MenuCatalogue, lang: Language) {
   if (topic === 'abilities') return ideasFor(menu, lang)

@@ -197,7 +197,7 @@ function toolOf(want: string): Tool | 'talk' {
 }
 
 /** An answer that fits anything is better than one that misses. */
-const CLEAR = 0.18
+const CLEAR = 0.3
 const VERY_CLEAR = 0.3
 
 function topicOf(wants: Chances): string {

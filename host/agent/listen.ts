@@ -4,7 +4,8 @@ import { grouped, wantsOf } from '../mind/wants'
 import { chancesOf } from './choose'
 
 /** Talk that only tells of something. What she answers to it depends on whether that is good or bad. */
-export const TOLD = /^(?:news|good-news|bad-day|grief|wronged|crisis)\b/
+export const TOLD =
+  /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret))|good-news|bad-day|grief|wronged|crisis)\b/
 const GOOD = /^good-news\b/
 /** Whoever may be in danger, or has lost somebody, isn't asked how that feels. */
 const GRAVE = /^(?:crisis|grief)$/
@@ -51,12 +52,16 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   // What stands in the examples is known for what it is.
   if ((own === 1 && group !== 'news') || (GRAVE.test(group) && own > VERY_SURE && mood !== 'joy'))
     return topic
-  if (share < SURE) return (shares.get('sorrow') ?? 0) > A_LITTLE ? 'news mixed' : 'news'
-  if (mood !== 'neither' && moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return topic
+  const about = (wants.get(`chat ${topic}`) ?? 0) > CLEAR ? topic : group
+  if (mood === 'neither' || share < SURE) {
+    if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
+    return group === 'news' ? about : 'news'
+  }
+  if (moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return about
   const [face, chance] = likeliest(faces)
   const isFelt = moodOf(face, GLAD, SORRY) === mood && chance > (mood === 'joy' ? VERY_SURE : SURE)
   if (isFelt && answersOf('listening')[face]) return face
-  return { joy: 'smile', sorrow: 'bad-day', neither: 'news' }[mood]
+  return { joy: 'smile', sorrow: 'bad-day' }[mood]
 }
 
 const moodOf = (one: string, good: RegExp, bad: RegExp): Mood =>
