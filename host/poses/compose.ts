@@ -5,7 +5,17 @@ import { wantsIn } from '../mind/wants'
 import { changesMeant, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
 import { partOf } from './known'
-import { armIn, both, isWhole, mirrored, movesArms, movesLegs, shapesHands, tellsBody } from './limbs'
+import {
+  armIn,
+  both,
+  isWhole,
+  mirrored,
+  movesArms,
+  movesLegs,
+  setsFeet,
+  shapesHands,
+  tellsBody,
+} from './limbs'
 import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { isStep, stepped } from './step'
@@ -80,7 +90,10 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   if (current && part.face && !tellsBody(part)) return true
   // Nobody wrote down how she sits.
   if (!stands && !current) return false
-  return name !== null || pieces.length > 1 || movesArms(part) || movesLegs(part) || shapesHands(part)
+  const isOfLimbs = [movesArms, movesLegs, shapesHands, setsFeet].some((tells) => tells(part))
+  // Turned so far that her head turns against it she is posed, and not just facing elsewhere.
+  const isTurned = part.body?.turn !== undefined && part.head?.turn !== undefined
+  return name !== null || pieces.length > 1 || isOfLimbs || isTurned
 }
 
 /** What a line asks of her pose. */

@@ -55,10 +55,22 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     sides: both((side) => ({
       ...(!over.sides[side].shoulder && armIn(under.sides[side])),
       ...(!over.sides[side].hip && !isElsewhere && legIn(under.sides[side])),
-      ...over.sides[side],
+      ...(isElsewhere ? over.sides[side] : onItsPlace(under.sides[side], over.sides[side])),
     })),
   }
   return isElsewhere ? laid : onSameLegs(laid, under, movesLegs(over))
+}
+
+/** A leg that only folds or straightens stays as far apart from the other one as it was, and one that goes out as folded. */
+function onItsPlace(under: WrittenSide, over: WrittenSide): WrittenSide {
+  const { hip: before = {}, knee, foot } = under
+  const { hip } = over
+  if (!hip || foot === 'off' || over.foot === 'off') return over
+  const { abduction, rotation, flexion = 0 } = before
+  if (hip.abduction === undefined) return { ...over, hip: { ...hip, abduction, rotation } }
+  return hip.flexion === undefined && flexion > FOLDED_HIP
+    ? { ...over, hip: { ...hip, flexion }, knee }
+    : over
 }
 
 /** What is left of where she looked: told to look elsewhere she forgets it, and so she does when the hand that she looks at drops. */
@@ -71,6 +83,8 @@ function gazing(under: PosePart, over: PosePart): PosePart {
   return hand?.shoulder && hangs(hand) ? { ...blind, head: {} } : under
 }
 
+/** From here on her hips are bent on purpose (degrees). */
+const FOLDED_HIP = 40
 /** How far a hip folds (degrees). */
 const FURTHEST = 120
 /** Where her legs hang from her, or lie with her. */

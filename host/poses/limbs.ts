@@ -33,6 +33,7 @@ const tells =
 export const movesArms = tells('shoulder')
 export const movesLegs = tells('hip')
 export const shapesHands = tells('hand')
+export const setsFeet = tells('foot')
 
 /** It says more than how she holds her head. */
 export const tellsBody = (part: PosePart): boolean =>

@@ -346,6 +346,8 @@ it.each([
     'left hand on your chest, and wiggle the toes of your right foot',
     ({ reply }) => reply.includes('“wiggle the toes of your right foot”'),
   ],
+  ['reach for the top shelf with your right arm', ({ right }) => right!.shoulder!.raise! > 150],
+  ['feet wide apart, then touch your toes', ({ left }) => left!.hip!.abduction! > 20],
   ['both arms out to the left', ({ left, right }) => left!.shoulder!.dir! > 0 && right!.shoulder!.dir! < 0],
   ['with your back to me look over your left shoulder', ({ body }) => body!.turn! < -90],
   ['squat and touch the floor with your fingertips', ({ contacts }) => contacts![0].part === 'left_finger'],

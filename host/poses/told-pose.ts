@@ -28,7 +28,7 @@ export interface ToldPart {
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
   /** One name among all. */
-  name: 0.6,
+  name: 0.7,
   /** How she holds a part of her. */
   part: 0.6,
   /** A name for what is told limb by limb as well. */
@@ -53,6 +53,8 @@ const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back
 interface Piece extends KnownPose {
   readonly words: string
   readonly isNamed: boolean
+  /** How many of its words tell something else as well. */
+  readonly strangers?: number
 }
 
 /** A line up to its next comma or "and". */
@@ -95,7 +97,7 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
     whole && whole.chance > CHANCE.name && names.every(({ chance }) => chance <= whole.chance)
   const [want, chance] = likeliest(await wantsOf(line))
   if (NO_POSE.test(want) && chance > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
-  if (isWholeName) return joined([named(whole, line)], pieces)
+  if (isWholeName) return joined([named(whole, line)], beside(pieces))
   const missed = heard.filter(({ isHeard }) => !isHeard)
   const isKnown =
     names.length > 0 || missed.every(({ words }) => LIMBS.test(words) || words.length < line.length / 2)
@@ -110,10 +112,13 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
 
 const named = (known: Known, words: string) => ({ ...known, words, isNamed: true })
 
+/** What is told beside a name. "Reach for the top shelf with your right arm" is all one thing, and no arm held out. */
+const beside = (pieces: readonly Piece[]) => pieces.filter(({ strangers = 0 }) => strangers === 0)
+
 function clausesIn(line: string): readonly Clause[] {
   const clauses: Clause[] = []
   for (const { words, of, strangers, goesOn } of toldIn(line)) {
-    const pieces = of ? [{ ...of, words, isNamed: false }] : []
+    const pieces = of ? [{ ...of, words, isNamed: false, strangers }] : []
     const before = goesOn ? clauses.pop() : undefined
     clauses.push({
       words: before ? `${before.words} ${words}` : words,
@@ -130,7 +135,7 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   const name = whole ?? (await namedIn(words))
   const part = await partIn(words)
   if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
-    return { words, pieces, name: named(name, words), isHeard: true }
+    return { words, pieces: beside(pieces), name: named(name, words), isHeard: true }
   // Two things without as much as an "and" between them are two only if each is one by itself.
   const own = await Promise.all(
     pieces.map(async (piece) => ((await partIn(piece.words))?.name === piece.name ? piece : [])),

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import type { FootingGoal } from '../motion/feet/footing'
 import { walks } from '../motion/feet/measures'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
@@ -22,7 +23,7 @@ import {
   type PoseSnapshot,
   type RunningPath,
 } from './held-pose'
-import { PoseFace } from './pose-face'
+import { lookingDown, PoseFace } from './pose-face'
 import { PoseProps } from './pose-props'
 import { RestingHands } from './resting-hands'
 import { holdsOf } from './solve/pose-holds'
@@ -36,6 +37,7 @@ import { plannedTransition } from './ways/planned-transition'
 import { POSTURE_LASTS } from './written/body-language'
 
 const AHEAD = Object.freeze({ x: 0, y: 0 })
+const face = new Vector3()
 
 /** What is to be known of a pose that she holds. */
 export interface HoldOptions {
@@ -149,7 +151,7 @@ export class AvatarPoseDirector {
     this.props.follow(supportOf(leaves ? null : this.held), now)
     if ((!this.held && !this.transition) || isTaken) return faced
     return {
-      ...faced,
+      ...lookingDown(faced, this.bowed),
       head: this.head,
       gaze: AHEAD,
       lookTarget: undefined,
@@ -160,6 +162,14 @@ export class AvatarPoseDirector {
       // On her way her head is the pose's alone; held, it is never quite still.
       bodyMotion: this.transition ? false : state.bodyMotion,
     }
+  }
+
+  /** How far below the horizon she faces (radians). */
+  private get bowed(): number {
+    const { headForward, bones } = this.avatar
+    if (!headForward || !bones.head) return 0
+    const { x, y, z } = face.copy(headForward).transformDirection(bones.head.matrixWorld)
+    return Math.atan2(-y, Math.hypot(x, z))
   }
 
   /** Keeps her resting hands clear while nothing but her stance has her body. */

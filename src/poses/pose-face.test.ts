@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { CHANNEL_ALIASES, type FaceChannels } from '../renderer/face/face-channels'
 import type { FrameState } from '../renderer/frame-state'
-import { PoseFace } from './pose-face'
+import { lookingDown, PoseFace } from './pose-face'
 
 const channels = new Map(Object.keys(CHANNEL_ALIASES).map((name) => [name, []])) as unknown as FaceChannels
 const resting: FrameState = {
@@ -41,4 +41,12 @@ it('looks past the viewer in thought, and at them again with the next face', () 
   expect(face.look!.y).toBeGreaterThan(0.2)
   face.on(resting, 'smile', 100, channels)
   expect(face.look).toBeUndefined()
+})
+
+it('lowers her lids as she bows her face, and not at the viewer', () => {
+  expect(lookingDown(resting, 0.2)).toBe(resting)
+  const [half, full] = [0.55, 1].map((bowed) => lookingDown(resting, bowed).expression!.channels)
+  expect(half.eyeBlinkLeft).toBeGreaterThan(0.1)
+  expect(full.eyeBlinkLeft).toBeGreaterThan(half.eyeBlinkLeft!)
+  expect(full.eyeBlinkLeft).toBeLessThan(0.7)
 })

@@ -2,7 +2,7 @@ import { type FaceChannels, mergeChannels } from '../renderer/face/face-channels
 import { FaceDirector } from '../renderer/face/face-director'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { FrameState } from '../renderer/frame-state'
-import { clamp, lerp } from '../skeleton/easing'
+import { clamp, lerp, ramp } from '../skeleton/easing'
 
 /** The face of a pose with her eyes shut: feelings leave them open, and a blink opens them again. */
 const ASLEEP = 'asleep'
@@ -15,6 +15,20 @@ const SHUTTING = 350 // ms
 const LOOKS: ReadonlyMap<string | null, NonNullable<FrameState['look']>> = new Map([
   ['thinking', { x: 0.42, y: 0.36 }],
 ])
+
+/** From where to where her lids come down as she bows her face (radians below the horizon), and how far. */
+const BOWED = [0.35, 0.75] as const
+const LOWERED = 0.5
+
+/** The frame with her eyes on the floor when her face is bowed: with open lids she glowers from under her brows. */
+export function lookingDown(state: FrameState, bowed: number): FrameState {
+  const down = ramp(bowed, BOWED)
+  if (down === 0 || !state.expression) return state
+  const lids = LOWERED * down
+  const low = { eyeBlinkLeft: lids, eyeBlinkRight: lids, eyeLookDownLeft: down, eyeLookDownRight: down }
+  const channels = mergeChannels(state.expression.channels, low)
+  return { ...state, expression: { ...state.expression, channels } }
+}
 
 /** The expression that goes with a pose. It comes as she takes the pose, and stays while she holds it. */
 export class PoseFace {
