@@ -34,11 +34,11 @@ const PEOPLE = [
   'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
   'grandma grandmother grandad grandpa grandfather grandson granddaughter aunt uncle cousin nephew niece friend',
   'boss manager colleague teacher coach landlord neighbour neighbor flatmate roommate dog cat puppy kitten',
-  '妈妈 爸爸 姐姐 妹妹 哥哥 弟弟 老公 老婆 儿子 女儿 奶奶 爷爷 外婆 外公 同事 老板 老师 室友 邻居 朋友 男朋友 女朋友',
+  '妈妈 爸爸 姐姐 妹妹 哥哥 弟弟 老公 老婆 儿子 女儿 奶奶 爷爷 外婆 外公 同事 老板 老师 室友 邻居 朋友 男朋友 女朋友 妈 爸 姐 哥 弟 妹',
 ]
 /** Who a story is about: "my sister rang", but not "my sister's cat died". */
 const SOMEONE = new RegExp(
-  `^(?:my |our |我)(${PEOPLE.join(' ').replaceAll(' ', '|')})(?: (?!and\\b)|(?=[\u4e00-\u9fff])(?![的和跟]))`,
+  `(?:\\bmy |\\bour |我)(${PEOPLE.join(' ').replaceAll(' ', '|')})(?![\\w'’-]| and\\b|[的和跟])`,
   'i',
 )
 /** What comes before the words that she is to say. */
@@ -55,9 +55,10 @@ export async function answer(topic: string, line: string, situation: Situation):
   const result = (isOpen && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
   if (result) return { ...plain, say: result }
   const offered = menu ? offersFor(about, menu, lang) : []
+  const who = SOMEONE.exec(line)?.[1].toLowerCase() ?? ''
   const known = new Map([
     ['name', name],
-    ['someone', SOMEONE.exec(line)?.[1].toLowerCase() ?? ''],
+    ['someone', who.length > 1 ? who : who + who],
     [
       'a dance',
       listed(

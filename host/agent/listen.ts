@@ -5,7 +5,7 @@ import { chancesOf } from './choose'
 
 /** Talk that only tells of something. What she answers to it depends on whether that is good or bad. */
 export const TOLD =
-  /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret))|good-news|bad-day|grief|wronged|crisis)\b/
+  /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret|soon))|good-news|bad-day|grief|wronged|crisis)\b/
 const GOOD = /^good-news\b/
 /** Whoever may be in danger, or has lost somebody, isn't asked how that feels. */
 const GRAVE = /^(?:crisis|grief)$/
