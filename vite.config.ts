@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { defineConfig, type Plugin } from 'vite'
 import { displayTable } from './src/portrait/bake-display'
 import { decoderWorker } from './vite.decoder'
+import { graphicsCalls } from './vite.graphics-calls'
 import { shaderNumbers } from './vite.shader-numbers'
 import { shapeTextures } from './vite.shapes'
 
@@ -72,7 +73,7 @@ const CALLED_AT_ONCE = '//# allFunctionsCalledOnLoad\n'
 export default defineConfig({
   base: '/page/',
   publicDir: false,
-  plugins: [stageFiles(), displayTables(), shapeTextures(), shaderNumbers(), askAgain()],
+  plugins: [stageFiles(), displayTables(), shapeTextures(), shaderNumbers(), graphicsCalls(), askAgain()],
   worker: { format: 'es' },
   build: {
     outDir: process.env.STAGE_OUT ?? 'dist/page',

@@ -1,13 +1,11 @@
 import { NeutralToneMapping, SRGBColorSpace, WebGLRenderer } from 'three'
 import { keepColoursInside } from './colours-inside'
-import { shareSamplers } from './shared-samplers'
 
 /** A transparent canvas of this many device pixels, with the classic lighting's tone mapping. */
 export function createGpuRenderer(width: number, height: number): WebGLRenderer {
   // At its size from the start: the graphics card would first make another one.
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   keepColoursInside()
-  shareSamplers()
   const renderer = new WebGLRenderer({
     canvas,
     alpha: true,

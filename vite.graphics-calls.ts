@@ -1,0 +1,60 @@
+import { fileURLToPath } from 'node:url'
+import type { Plugin } from 'vite'
+
+const LIBRARY = /three\/build\/three\.module\.js$/
+
+interface Change {
+  /** How the library does it, in so many places. */
+  readonly found: RegExp
+  readonly times: number
+  readonly text: string
+}
+
+const CHANGES: readonly Change[] = [
+  // Sets one sampler to the texture `v`.
+  {
+    found: /const unit = textures\.allocateTextureUnit\(\);/g,
+    times: 4,
+    text: 'const unit = textures.allocateTextureUnit( v, cache[ 0 ] );',
+  },
+  // Hands over a material's values.
+  {
+    found: /(WebGLUniforms\.upload\( _gl, .+), textures \);/g,
+    times: 2,
+    text: '$1, texturePlaces( textures, _gl ) );',
+  },
+  // Sends vectors or matrices in a row.
+  {
+    found: /const data = flatten\( v, this\.size, \d+ \);/g,
+    times: 6,
+    text: '$& if ( isSent( this, data ) ) return;',
+  },
+]
+
+const ours = (path: string) => JSON.stringify(fileURLToPath(new URL(path, import.meta.url)))
+const IMPORTS = `import { isSent } from ${ours('src/renderer/sent-rows.ts')}
+import { texturePlaces } from ${ours('src/renderer/textures/texture-places.ts')}
+`
+
+/**
+ * Has the rendering library tell the graphics card only what is new: textures stay where they are, and rows of numbers
+ * are sent when they change. Stops the build when the library does either in another way.
+ */
+export function graphicsCalls(): Plugin {
+  let isChanged = false
+  return {
+    name: 'graphics-calls',
+    transform(code, id) {
+      if (!LIBRARY.test(id)) return
+      isChanged = CHANGES.every(({ found, times }) => code.match(found)?.length === times)
+      return {
+        code: IMPORTS + CHANGES.reduce((all, { found, text }) => all.replace(found, text), code),
+        map: null,
+      }
+    },
+    buildEnd(error) {
+      if (!error && !isChanged)
+        this.error('The rendering library talks to the graphics card in another way now.')
+    },
+  }
+}
