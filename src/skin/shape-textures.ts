@@ -6,8 +6,10 @@ import {
   type InterleavedBufferAttribute,
   type Mesh,
   RGBAIntegerFormat,
+  RGIntegerFormat,
   ShaderChunk,
   type Texture,
+  UnsignedByteType,
   UnsignedIntType,
 } from 'three'
 
@@ -34,6 +36,11 @@ const ROW = 1024
 /** The most shapes that a face may have. One number for all, or each would need a program of its own. */
 const SHAPES = 192
 
+/** Tells of each vertex of a mesh that nothing moves it. */
+const STILL = new DataTexture(new Uint8Array(2 * ROW * 64), ROW, 64, RGIntegerFormat, UnsignedByteType)
+STILL.internalFormat = 'RG8UI'
+STILL.needsUpdate = true
+
 /**
  * Moves the vertices of faces by their shapes, in place of the rendering library's own part for that. Most shapes
  * move few vertices, and the library would hold a place for every vertex in every shape: that took a quarter of
@@ -43,7 +50,7 @@ const SHAPES = 192
  * number of its shape, what that adds to the place (metres) and to the normal, as half floats.
  */
 export class ShapeTextures {
-  /** What each program was given last: most meshes have the same weights in every frame, which is none. */
+  /** The weights that each program was given last. */
   private readonly given = new WeakMap<Program, Float32Array>()
 
   constructor(
@@ -58,13 +65,23 @@ export class ShapeTextures {
   /** Runs for every mesh with shapes whenever it is drawn. */
   update(mesh: Mesh, geometry: BufferGeometry, program: Program): void {
     const uniforms = program.getUniforms()
+    const { morphTargetInfluences: weights = [] } = mesh
+    // Most meshes keep still in most frames: with one texture for them all, nothing is bound and no vertex looked up.
+    if (isStill(weights) && geometry.attributes.position.count <= ROW * STILL.image.height) {
+      uniforms.setValue(this.gl, 'shapeMoves', STILL, this.textures)
+      return
+    }
     // A new program's are zero.
     const given = this.given.get(program) ?? new Float32Array(SHAPES)
     this.given.set(program, given)
-    const { morphTargetInfluences: weights = [] } = mesh
     if (takeOver(weights, given)) uniforms.setValue(this.gl, 'shapeWeights', given)
     uniforms.setValue(this.gl, 'shapeMoves', textureFor(geometry, weights), this.textures)
   }
+}
+
+function isStill(weights: readonly number[]): boolean {
+  for (let shape = 0; shape < weights.length; shape++) if (weights[shape]) return false
+  return true
 }
 
 /** Copies weights and tells whether any differs. Behind the last stay those of other faces, which no move of this one asks for. */
@@ -101,7 +118,7 @@ function hasAll({ packed }: ShapeTexture, weights: readonly number[]): boolean {
 
 /** Packs all shapes of a geometry ahead, if that is still to be done. */
 export function packShapes(geometry: BufferGeometry): void {
-  if (made.get(geometry)?.packed) make(geometry, null)
+  if (made.get(geometry)?.packed !== null) make(geometry, null)
 }
 
 function make(geometry: BufferGeometry, packed: ShapeTexture['packed']): Texture {
