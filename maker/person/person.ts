@@ -141,10 +141,14 @@ export function darkened(draft: Draft, world: Surroundings, tint: Vec3, options:
   return { ...draft, colours: colours.map((v) => Math.round(v / COLOUR_STEP) * COLOUR_STEP) }
 }
 
-async function bothEars({ head, ear: shape, joints }: PersonRecipe, face: Draft): Promise<Draft> {
+/** They go by the face's name, and so become one mesh with it: each that is drawn takes its time in every frame. */
+export async function bothEars(
+  { head, ear: shape, joints }: Pick<PersonRecipe, 'head' | 'ear' | 'joints'>,
+  face: Draft,
+): Promise<Draft> {
   const left = await ear(head, shape)
   const skull = rigid([[jointIndex(joints, 'head.x'), 1]])
-  return joinDrafts([left, mirrored(left)].map((one) => plainSkin('Hed_Ears', face, one, skull(one.mesh))))
+  return joinDrafts([left, mirrored(left)].map((one) => plainSkin(face.name, face, one, skull(one.mesh))))
 }
 
 function nailDrafts({ body, joints, looks }: PersonRecipe): Draft[] {

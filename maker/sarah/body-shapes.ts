@@ -99,7 +99,7 @@ const STEP = { body: 2 ** -11, head: 2 ** -12 } // metres
 export function alive(piece: Piece): Piece {
   if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS, STEP.body))
   if (/^Hed_Hair/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.body))
-  if (/^Hed_Ears$|^Ac_Jewels$/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
+  if (piece.name === 'Ac_Jewels') return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
   if (/^Hed_/.test(piece.name)) return withShapes(piece, shifting(STEP.head), posed(HEAD, STEP.head))
   return withShapes(piece, inTrunk)
 }

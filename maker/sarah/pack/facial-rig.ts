@@ -1,16 +1,17 @@
 import type { Primitive } from '@gltf-transform/core'
 import { bodyField } from '../../person/body-field'
-import type { Draft } from '../../person/draft'
+import { type Draft, joinDrafts } from '../../person/draft'
 import type { FaceMove } from '../../person/face-shapes'
 import { cheek, lips } from '../../person/face-strokes'
 import { buildHead } from '../../person/head'
 import { headField } from '../../person/head-field'
+import { bothEars } from '../../person/person'
 import type { MadeFile, MakePart } from '../../recipe'
 import { BROW, EYES, FACE_PALETTE } from '../colours'
 import { SCALP_LINES } from '../hair'
 import { FACE_LOOKS } from '../looks'
 import { MOUTH } from '../mouth'
-import { BODY, HEAD } from '../shape'
+import { BODY, EAR, HEAD } from '../shape'
 import { SKELETON } from '../skeleton'
 import { faceFile, type MovedNode, readShapes } from './expression'
 import { FACIAL_RIG, PACK } from './place'
@@ -64,8 +65,12 @@ export const make: MakePart = async (progress, made) => {
   const face = { moves: SCULPTS, ...colours, mouth: MOUTH, pictureSize: 8 }
   const unweighed = () => ({ joints: new Uint16Array(), shares: new Float32Array() })
   const head = headField(HEAD, bodyField(BODY).trunk)
-  const drafts = await buildHead(head, face, FACE_LOOKS, SKELETON, unweighed)
-  const parts = drafts
+  const [skin, ...features] = (await buildHead(head, face, FACE_LOOKS, SKELETON, unweighed)) as [
+    Draft,
+    ...Draft[],
+  ]
+  const ears = await bothEars({ head: HEAD, ear: EAR, joints: SKELETON }, skin)
+  const parts = [joinDrafts([{ ...skin, colours: undefined }, ears]), ...features]
     .filter(({ shapes }) => shapes?.size)
     .map((draft) => {
       const meshes = document.getRoot().listMeshes()
