@@ -7,7 +7,7 @@ const KEY = Object.freeze({ aboveHips: 0.08, distance: 2.8, span: 0.77, near: 0.
 const KEY_DIRECTION = new Vector3(-2.15, 2.42, 3.43).normalize()
 const LEAST_HEIGHT = 0.1 // metres
 /** Lamps wait until she has gone farther than this, metres: nobody sees it, and each of her surfaces is told where they are. */
-const STAYS = 0.004
+const STAYS = 0.01
 
 const direction = new Vector3()
 const place = new Vector3()

@@ -99,7 +99,7 @@ export function keepMotionInViewport(
   const moving = !!motion?.active || !!options?.transition
   if (!options || (!moving && !visible.length)) return fit
 
-  const subject = measure(avatar, visible, prop)
+  const subject = measure(avatar, visible, prop, ahead.length > 0)
   if (!subject) return fit
   const fitted = prop.length ? fitProp(avatar, fit, surface, extentOf(prop)) : fit
   if (!moving && !avatar.viewportFollow) return placed(avatar, fitted, surface, subject)
@@ -111,14 +111,25 @@ export function keepMotionInViewport(
   return follow(avatar, fit, last, target, surface, subject, now)
 }
 
-/** In logical pixels. Measured by joints, outline and crown as her world matrices have them, never by her skinned vertices. */
-function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): Subject | null {
+/**
+ * In logical pixels. Measured by joints, outline and crown as her world matrices have them, never by her skinned vertices.
+ * Where all of her is `foreseen` only the focus is, unless she has no joints that tell it.
+ */
+function measure(
+  avatar: Avatar3D,
+  visible: ScreenPoints,
+  prop: ScreenPoints,
+  foreseen: boolean,
+): Subject | null {
+  const { head, chest, hips } = avatar.bones
+  const joints = [head, chest, hips].filter((bone) => bone !== null)
   const lens = fullLens(avatar)
   const add = (extent: Extent, bone: Object3D): void => {
     include(extent, toImage(point.setFromMatrixPosition(bone.matrixWorld), lens, avatar))
   }
   const all = nothing()
-  for (const { node } of avatar.options!.bones) add(all, node)
+  if (foreseen && joints.length) for (const bone of joints) add(all, bone)
+  else for (const { node } of avatar.options!.bones) add(all, node)
   const { tight } = visible
   if (tight) {
     include(all, { x: tight.left, y: tight.top })
@@ -133,8 +144,6 @@ function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): S
     return isMeasured(whole) ? { all, focus: whole } : null
   }
   const torso = nothing()
-  const { head, chest, hips } = avatar.bones
-  const joints = [head, chest, hips].filter((bone) => bone !== null)
   for (const bone of joints) add(torso, bone)
   const top = crown?.y ?? (joints[0] ? projectedHeight(avatar, joints[0]) : all.y.min)
   return { all, focus: { x: joints.length ? torso.x : all.x, y: { min: top, max: top } } }
