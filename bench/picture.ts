@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { heldCharacter } from '../test/browser/simulation'
 import type { Lab } from '../test/browser/stage'
@@ -6,6 +7,11 @@ import { withYardstick } from './yardstick-page'
 
 const ROUNDS = 5
 const PICTURES = 5
+/**
+ * By then her textures are packed and all that she may put on is made ready, ms: she is drawn for hours after that, and
+ * until then a picture took a third more.
+ */
+const SETTLED = 15_000
 
 /** The time that her picture takes to be drawn to its last pixel, against a plain figure's. */
 export async function measurePicture(lab: Lab, character: string): Promise<Measurement> {
@@ -13,6 +19,7 @@ export async function measurePicture(lab: Lab, character: string): Promise<Measu
   await stage.until('ready')
   await stage.call('visible', true)
   await stage.until('shown')
+  await wait(SETTLED)
   await stage.call('visible', false)
   const rounds = await withYardstick(lab, '', async (yardstick) => {
     const times: { her: number; plain: number }[] = []
