@@ -29,6 +29,12 @@ const CHANGES: readonly Change[] = [
     times: 6,
     text: '$& if ( isSent( this, data ) ) return;',
   },
+  // Tells how a texture is read. In another way the library makes it anew, and else only its numbers change.
+  {
+    found: /setTextureParameters\( textureType, texture \);/g,
+    times: 1,
+    text: 'if ( forceUpload || sourceProperties.__version === undefined ) $&',
+  },
 ]
 
 const ours = (path: string) => JSON.stringify(fileURLToPath(new URL(path, import.meta.url)))
