@@ -24,7 +24,7 @@ type Resting = ReturnType<typeof resting>
 
 it.each<[string, (her: Resting) => unknown]>([
   ['a joint only turns', ({ joint }) => joint.rotateX(0.05)],
-  ['a fold of her skirt falls', ({ fold }) => fold.setY(0.498)],
+  ['a fold of her skirt falls', ({ fold }) => fold.setY(0.497)],
   ['the light goes round her', ({ light }) => light.position.setX(0.01)],
   ['she wears something else', ({ avatar }) => Object.assign(avatar.options, { selection: {} })],
   ['its map was lost', ({ light }) => Object.assign(light.shadow, { map: null })],
@@ -39,7 +39,7 @@ it('follows small moves before they add up, and a face that moves without joints
   const { joint, isStale } = resting()
   isStale(0)
   const drawn = [1, 2, 3, 4].map((frame) => {
-    joint.position.x += 0.0004
+    joint.position.x += 0.0008
     return isStale(frame * 16)
   })
   expect(drawn).toEqual([false, false, true, false])

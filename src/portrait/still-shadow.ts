@@ -2,10 +2,10 @@ import { type Bone, type DirectionalLight, type Object3D, Vector3 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 
 /**
- * How far any part of her may go before her shadow follows, metres: its edge is ten times as soft. And how long it
+ * How far any part of her may go before her shadow follows, metres: its edge is five times as soft. And how long it
  * may stay (ms), for her face moves without her joints.
  */
-const STAYS = Object.freeze({ metres: 0.001, ms: 200 })
+const STAYS = Object.freeze({ metres: 0.002, ms: 200 })
 /** Beside each joint, in its own space, a point that goes along when it only turns; metres. */
 const BESIDE = 0.05
 
