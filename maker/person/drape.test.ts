@@ -23,10 +23,32 @@ const SITTING: Wearer = {
   folded: [1, 1],
 }
 
-const sheet = (open: number) => {
-  const cloth = new CylinderGeometry(0.19, 0.22, 0.6, 40, 14, true, open, 2 * (Math.PI - open))
-  cloth.translate(0, 0.7, 0)
-  const spec = { garment: '', top: 0.95, hem: 0.4, fitted: [0.8, 0.92], open, held: 1 } as const
+const LOW = 0.1
+
+/** On the floor with both knees drawn up. */
+const HUGGING: Wearer = {
+  size: 40,
+  pose: (share, cones) => {
+    const [thigh, shin] = [2.6 * share, 0.44 * share]
+    cones.set([-0.06, LOW + 0.02, 0, 0.11, 0.06, LOW + 0.02, 0, 0.11], 32)
+    ;[0.09, -0.09].forEach((x, side) => {
+      const knee = [x, LOW - KNEE * Math.cos(thigh), KNEE * Math.sin(thigh)] as const
+      const ankle = [x, knee[1] - KNEE * Math.cos(shin), knee[2] + KNEE * Math.sin(shin)]
+      cones.set([x, LOW, 0, THICK, ...knee, THICK, ...knee, THICK, ...ankle, THICK / 2], 16 * side)
+    })
+  },
+  knees: [],
+  stand: ([x, y, z]) => [x, y - 0.94 + LOW, z],
+  middle: [0, LOW, 0],
+  shins: [0, -0.9, 0.42],
+  folded: [1, 1],
+  hem: 0.05,
+}
+
+const sheet = (open: number, hem = 0.4) => {
+  const cloth = new CylinderGeometry(0.19, 0.22, 1 - hem, 40, 14, true, open, 2 * (Math.PI - open))
+  cloth.translate(0, (1 + hem) / 2, 0)
+  const spec = { garment: '', top: 0.95, hem, fitted: [0.8, 0.92], open, held: 1 } as const
   return new ClothSheet(spec, [...cloth.attributes.position.array])
 }
 
@@ -57,4 +79,20 @@ it('opens a coat over them: its fronts fall to her sides', () => {
     expect(Math.abs(front[0])).toBeGreaterThan(0.09 + THICK)
     expect(front[1]).toBeLessThan(HIP)
   }
+})
+
+it('draws a skirt down to her feet over both shins, and spreads a coat behind her with its lining down', () => {
+  const [skirt, coat] = [sheet(0, 0.27), sheet(0.28, 0.6)]
+  const [drawn, spread] = draped([skirt, coat], HUGGING).map(placesOf)
+  const before = drawn!.slice(-skirt.columns).filter(([x, , z]) => z > 0.3 && Math.abs(x) < 0.12)
+  expect(before.length).toBeGreaterThan(3)
+  for (const [, y] of before) expect(y).toBeLessThan(0.12)
+  // Round her, and in to her waist: across both is up.
+  const { columns } = coat
+  const faces = Array.from({ length: columns - 8 }, (_, i) => {
+    const at = spread!.length - columns + 4 + i
+    const [[ax, , az], [bx, , bz], [cx, , cz]] = [spread![at]!, spread![at + 1]!, spread![at - columns]!]
+    return (bz - az) * (cx - ax) - (bx - ax) * (cz - az)
+  })
+  expect(faces.filter((up) => up > 0).length).toBeGreaterThan(0.9 * faces.length)
 })

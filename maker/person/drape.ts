@@ -38,7 +38,7 @@ const CLOTH = Object.freeze({
   off: [0.01, 0.012],
   apart: 0.018,
   /** Its own folds lie so far apart. */
-  thick: 0.025,
+  thick: 0.035,
   /** From farther off than this it doesn't find the one under it. */
   reach: 0.07,
   /** So much of how it lies tells in a step which way it faces. */
