@@ -31,6 +31,9 @@ const CLEARLY = 0.06
 /** How much a look gains by having all of itself in the colours named, or in those that suit the occasion. */
 const NAMED = 0.5
 const FITTING = 0.2
+/** From where on a look is dressed up. At work trousers are, under a coat and with heels. */
+const SMART = 1.6
+const SMART_AT_WORK = 1.5
 /** How much a coat takes from a look for indoors. */
 const COAT = 0.2
 
@@ -122,7 +125,8 @@ function season(request: LookRequest, { warmth }: ComposedLook): number {
 
 function dressiness(request: LookRequest, { formality, tags }: ComposedLook): number {
   let fit = 0
-  if (names(request, 'elegant', 'evening', 'work')) fit += formality >= 1.6 ? 0.4 : -0.2
+  if (names(request, 'elegant', 'evening')) fit += formality >= SMART ? 0.4 : -0.2
+  else if (names(request, 'work')) fit += formality >= SMART_AT_WORK ? 0.4 : -0.2
   if (names(request, 'sport')) fit += tags.includes('sport') ? 0.6 : -0.4
   return fit
 }

@@ -12,7 +12,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   // Nobody wears white but the bride, and nobody red.
   [/wedding|bridesmaid|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
-  [/disco|club|rave\b/i, ['red', 'gold']],
+  ['disco', ['black']],
   [/christmas|xmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   // On black jeans a gold chain looks like a night out.
@@ -21,7 +21,7 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
   ['edgy', ['black']],
   ['beach', ['pink', 'blue', 'white']],
   ['summer', ['white', 'green', 'pink', 'red']],
-  ['work', ['black', 'brown', 'white', 'blue']],
+  ['work', ['black', 'white', 'brown', 'blue']],
   ['date', ['red', 'black']],
   ['cute', ['pink', 'white']],
   ['party', ['green', 'gold', 'red']],
@@ -47,13 +47,20 @@ const SHOES = 0.3
 /** How much less each next family is wanted. */
 const STEP = 0.3
 
-/** How much of a look has one of these colours, 0 to 1: the most where it has the first. */
+/**
+ * How much of a look has one of these colours, 0 to 1: the most where it has the first. What an open coat shows beneath it is of
+ * another one than the coat: all in black she is a blot.
+ */
 export function shareIn(pieces: readonly ColourPiece[], families: readonly string[]): number {
   const weigh = (piece: ColourPiece) => (isMain(piece) ? weightOf(piece.part) : SHOES)
   const seen = pieces.filter((piece) => isMain(piece) || piece.part === 'feet')
-  const wanted = ({ hex }: ColourPiece) => {
-    const place = families.findIndex((family) => inFamily(hex, family))
-    return place < 0 ? 0 : Math.max(STEP, 1 - STEP * place)
+  const placeOf = ({ hex }: ColourPiece) => families.findIndex((family) => inFamily(hex, family))
+  const coat = families.length > 1 && pieces.find(({ part }) => part === 'outer')
+  const isBeneath = ({ part }: ColourPiece) => part === 'top' || part === 'onepiece'
+  const wanted = (piece: ColourPiece) => {
+    const place = placeOf(piece)
+    if (place < 0 || (coat && isBeneath(piece) && place === placeOf(coat))) return 0
+    return Math.max(STEP, 1 - STEP * place)
   }
   const total = seen.reduce((sum, piece) => sum + weigh(piece), 0)
   return total > 0 ? seen.reduce((sum, piece) => sum + weigh(piece) * wanted(piece), 0) / total : 0
