@@ -65,7 +65,10 @@ export class DrapedSheet {
     const last = held - row
     for (let at = held; at < held + FOLLOWS * row && at < out.length; at++) {
       const from = last + (at % row)
-      out[at] += (1 - (Math.floor((at - held) / row) + 1) / (FOLLOWS + 1)) * (goal[from] - out[from])
+      const way = goal[from] - out[from]
+      // Folded thighs lift her waist: with it, what lies on them already would stand up in her lap.
+      const goes = at % 4 === 1 ? Math.min(0, way) : way
+      out[at] += (1 - (Math.floor((at - held) / row) + 1) / (FOLLOWS + 1)) * goes
     }
     out.set(goal.subarray(0, held))
   }
