@@ -1,5 +1,6 @@
 import { type Chances, likeliest } from '../mind/mind'
 import { grouped, wantsOf } from '../mind/wants'
+import { TOLD } from './listen'
 
 /** What does a deed: a tool of the agent's, or a control of the app's own. */
 export type Tool =
@@ -60,7 +61,7 @@ const IN_TALK = 0.15
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
 /** "I just smile and nod" is about others than her, and so is "tried to jump it once". */
 const OF_OTHERS =
-  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her|(?!speed)\w{3,}ed)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
+  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her|(?:every|some|no)(?:one|body)|people|kept|lost|fell|broke|woke|(?!speed)\w{3,}ed)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 const MARKS = /[,;.!?，。！？；] */
@@ -106,6 +107,8 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
     ways.push(all.reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
   const { parts } = ways.at(-1)!
+  // A story is one, however many clauses it has: "we're getting divorced, but we still have dinner on Sundays".
+  if (isTold(whole) && parts.every(({ topic }) => TOLD.test(topic))) return [whole]
   return parts.every(isTold) ? parts : joined(parts, line)
 }
 

@@ -7,8 +7,6 @@ import { chancesOf } from './choose'
 export const TOLD =
   /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret|soon))|good-news|bad-day|grief|wronged|crisis)\b/
 const GOOD = /^good-news\b/
-/** Whoever may be in danger, or has lost somebody, isn't asked how that feels. */
-const GRAVE = /^(?:crisis|grief)$/
 const BAD = /^(?:bad-day|grief|wronged|crisis)\b/
 
 const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
@@ -49,15 +47,17 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   const [mood, share] = likeliest<Mood>(shares)
   const [group] = topic.split(' ')
   const own = grouped(wants, (want) => want.split(' ')[1]).get(group) ?? 0
-  // What stands in the examples is known for what it is.
-  if ((own === 1 && group !== 'news') || (GRAVE.test(group) && own > VERY_SURE && mood !== 'joy'))
-    return topic
   const about = (wants.get(`chat ${topic}`) ?? 0) > CLEAR ? topic : group
+  const told = moodOf(topic, GOOD, BAD)
+  // What stands in the examples is known for what it is.
+  if (own === 1 && group !== 'news') return topic
+  // Nor does who has surely lost somebody, or may be in danger, need to say how that feels.
+  if (told !== 'neither' && own > VERY_SURE && (mood === told || mood === 'neither')) return about
   if (mood === 'neither' || share < SURE) {
     if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
     return group === 'news' ? about : 'news'
   }
-  if (moodOf(topic, GOOD, BAD) === mood && own > CLEAR) return about
+  if (told === mood && own > CLEAR) return about
   const [face, chance] = likeliest(faces)
   const isFelt = moodOf(face, GLAD, SORRY) === mood && chance > (mood === 'joy' ? VERY_SURE : SURE)
   if (isFelt && answersOf('listening')[face]) return face
