@@ -16,15 +16,23 @@ function stageFiles(): Plugin {
     name: 'stage-files',
     async generateBundle(_, bundle) {
       const document = await readFile('src/page/index.html', 'utf8')
-      const source = document.replace('</head>', `${preloads(Object.keys(bundle))}  </head>`)
+      const files = Object.keys(bundle)
+      const source = document
+        .replace('</head>', `${preloads(files)}  </head>`)
+        .replace(
+          '<script ',
+          `<script type="module" src="/page/${files.find((file) => CANVAS.test(file))}"></script>\n    <script `,
+        )
       this.emitFile({ type: 'asset', fileName: 'index.html', source })
       this.emitFile({ type: 'asset', fileName: 'ktx2-worker.js', source: await decoderWorker() })
     },
   }
 }
 
+/** Runs ahead of the page's script, as soon as the rendering library is there. */
+const CANVAS = /\/canvas-[^/]+\.js$/
 /** The parts that the page's script is cut into, below. */
-const SCRIPT = /\/(scene|drawing|her|stage)-[^/]+\.js$/
+const SCRIPT = /\/(canvas|scene|drawing|her|stage)-[^/]+\.js$/
 /** Parts that it asks for by itself, but she is sure to need, or as good as: they come with it, not after it. */
 const SURE = /\/(late-layers|make-portrait)-[^/]+\.js$/
 
@@ -83,9 +91,9 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       checks: { bundlerTimings: false }, // The film's tables take their second.
-      input: { puppy: 'src/page/puppy.ts' },
+      input: { canvas: 'src/page/canvas.ts', puppy: 'src/page/puppy.ts' },
       output: {
-        entryFileNames: '[name]',
+        entryFileNames: ({ name }) => (name === 'puppy' ? name : 'parts/[name]-[hash].js'),
         chunkFileNames: 'parts/[name]-[hash].js',
         assetFileNames: 'parts/[name]-[hash][extname]',
         postBanner: ({ name }) => (/^(scene|drawing|her|late-layers)$/.test(name) ? CALLED_AT_ONCE : ''),
@@ -94,6 +102,11 @@ export default defineConfig({
           groups: [
             { name: 'scene', test: /three\.core/, priority: 2 },
             { name: 'drawing', test: /three\.module/, priority: 1 },
+            {
+              name: 'canvas',
+              test: /src\/(page\/canvas|renderer\/view\/(gpu-renderer|colours-inside))/,
+              priority: 1,
+            },
             {
               name: 'her',
               test: /src\/(renderer|skeleton|options|motion|skin|hands|portrait|talk)\//,

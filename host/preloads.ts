@@ -20,7 +20,8 @@ export async function preloads(document: string, characters: string, { slug }: P
     // slow browser would complain that nobody uses them.
     const files = [model, ...urisOf((content.buffers ?? []).slice(0, 1))]
     const data = [
-      record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
+      `/info/${slug}.json`, // Asked for first, also where there is none.
+      ...(record ? [] : [`/character/${slug}/manifest.json`]),
       '/default-appearance.json',
       ...files.map((file) => `/character/${slug}/${file}`),
     ]
