@@ -37,6 +37,8 @@ export interface StudioEnvironment {
   readonly height: number
   /** About the vertical, radians. */
   readonly rotation?: number
+  /** The same ready-made for surfaces of every roughness. Without it, that is drawn on the page. */
+  readonly mirrored?: string
 }
 
 export interface AppearancePack {
@@ -152,7 +154,7 @@ export async function openPacks(
 function firstFiles(pack: AppearancePack, look: Readonly<Record<string, unknown>>): string[] {
   const colours = pack.items.filter((item) => item.kind === 'texture' && look[textureKey(item)] === item.id)
   return [
-    pack.environment?.file,
+    pack.environment?.mirrored ?? pack.environment?.file,
     // Which size of a colour she takes is known only later.
     ...colours
       .flatMap(({ file, bindings = [] }) => [file, ...bindings.map((part) => part.file)])

@@ -1,4 +1,4 @@
-import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRenderTarget } from 'three'
+import type { Group, Material, Mesh, Object3D, Texture } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { Unanswered } from '../renderer/patience'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
@@ -14,7 +14,7 @@ import { isStyle } from './lighting'
 import { blinkOf, expressionChoices, strengthOf, wearExpression } from './look-expression'
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
-import { loadEnvironment, reflect } from './studio-environment'
+import { loadEnvironment, type Reflections, reflect, type Surroundings } from './studio-environment'
 import {
   applyStyle,
   bindMasks,
@@ -95,8 +95,8 @@ export class Avatar3DAppearance {
   /** Hair, clothes, textures and expressions that a look may name. */
   items: readonly AppearanceItem[]
   /** A pack's surroundings for the studio styles. */
-  environmentTarget: WebGLCubeRenderTarget | null = null
-  private surroundings: DataTexture | null = null
+  environmentTarget: Reflections | null = null
+  private surroundings: Surroundings | null = null
   /** About the vertical, radians. */
   environmentRotation = 0
 
@@ -140,7 +140,7 @@ export class Avatar3DAppearance {
    */
   originalEnvironment(): Texture | null {
     const { avatar } = this
-    return this.packsCame ? roomReflections(avatar) : (avatar.roomEnvironmentTarget?.texture ?? null)
+    return this.packsCame ? roomReflections(avatar) : avatar.roomEnvironmentTarget
   }
 
   /** Shows a look. Quick when only colours or the outfit change: nothing is compiled then. */

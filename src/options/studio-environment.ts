@@ -1,4 +1,5 @@
 import {
+  type CompressedCubeTexture,
   DataTexture,
   EquirectangularReflectionMapping,
   HalfFloatType,
@@ -6,19 +7,31 @@ import {
   LinearSRGBColorSpace,
   PMREMGenerator,
   RGBAFormat,
-  type WebGLCubeRenderTarget,
+  type Texture,
+  WebGLCubeRenderTarget,
   type WebGLRenderer,
 } from 'three'
+import { mirroredLight } from '../renderer/view/mirrored-light'
 import { type AppearancePack, readFile, type StudioEnvironment } from './appearance-packs'
 
 const LARGEST = 1024 // px
 const PIXEL = 8 // bytes: four half floats
 
-/** The picture of a pack's surroundings. It stays in memory: a lost graphics context needs it again. */
+/** A picture of what is all around, or what surfaces of every roughness mirror of it. */
+export type Surroundings = DataTexture | CompressedCubeTexture
+
+/** The light and reflections of surroundings, on the graphics card. */
+export interface Reflections {
+  readonly texture: Texture
+  dispose(): void
+}
+
+/** A pack's surroundings. They stay in memory: a lost graphics context needs them again. */
 export async function loadEnvironment(
   pack: AppearancePack,
-  { file, width, height }: StudioEnvironment,
-): Promise<DataTexture> {
+  { file, width, height, mirrored }: StudioEnvironment,
+): Promise<Surroundings> {
+  if (mirrored) return mirroredLight(new Uint8Array(await readFile(pack, mirrored)))
   if (![width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= LARGEST)) {
     throw new Error('Invalid studio environment.')
   }
@@ -41,15 +54,19 @@ export async function loadEnvironment(
  */
 export function reflect(
   renderer: WebGLRenderer,
-  picture: DataTexture,
-  target: WebGLCubeRenderTarget | null = null,
-): WebGLCubeRenderTarget {
+  surroundings: Surroundings,
+  target: Reflections | null = null,
+): Reflections {
+  if (surroundings.isPMREMTexture) return { texture: surroundings, dispose: () => surroundings.dispose() }
   const prefilter = new PMREMGenerator(renderer)
   try {
-    return prefilter.fromEquirectangular(picture, target)
+    return prefilter.fromEquirectangular(
+      surroundings,
+      target instanceof WebGLCubeRenderTarget ? target : null,
+    )
   } finally {
     // Only what the graphics card holds of it.
-    picture.dispose()
+    surroundings.dispose()
     prefilter.dispose()
   }
 }

@@ -8,9 +8,9 @@ import {
   PerspectiveCamera,
   type Quaternion,
   Scene,
+  type Texture,
   type Vector3,
   type WebGLRenderer,
-  type WebGLRenderTarget,
 } from 'three'
 import type { AvatarHands } from '../hands/avatar3d-hands'
 import type { AvatarInertia } from '../hands/inertia/avatar3d-inertia'
@@ -144,7 +144,8 @@ export class Avatar3D {
   /** Carries the model and stands her on the floor. */
   readonly root = new Group()
   studioLights: Group | null = null
-  roomEnvironmentTarget: WebGLRenderTarget | null = null
+  /** The lit room that she mirrors, or null while she needs none. */
+  roomEnvironmentTarget: Texture | null = null
   disposed = false
 
   // The loaded character.

@@ -32,7 +32,7 @@ import { buildSkin } from './skin-layers'
 import { releaseModel } from './teardown'
 import { ModelTextures } from './textures/model-textures'
 import { disposeKTX2 } from './textures/texture-decoder'
-import { addRoomReflections } from './view/studio-lights'
+import { roomReflections } from './view/studio-lights'
 
 const MAX_EXPRESSIONS = 128
 /** Of a texture's edge, in pixels. */
@@ -153,7 +153,7 @@ async function loadModel(
     options.built?.()
   })
   // Packs mostly bring surroundings of their own.
-  const room = options.appearanceLibrary ? null : drawRoom(avatar, loader)
+  if (!options.appearanceLibrary) roomReflections(avatar)
   const measures = new KeptMeasures(address)
   // The loader tells which file it lacks, but not why.
   let lost: unknown
@@ -166,8 +166,7 @@ async function loadModel(
   })
   const file = await (await fetchFile(address)).arrayBuffer()
   measures.saw(file)
-  const model = loader.parseAsync(file, LoaderUtils.extractUrlBase(address))
-  const [gltf] = await Promise.all([model, room]).catch((error) => {
+  const gltf = await loader.parseAsync(file, LoaderUtils.extractUrlBase(address)).catch((error) => {
     throw lost ?? error
   })
   await readShadowShapes(gltf)
@@ -188,19 +187,6 @@ function whenBuilt(loader: GLTFLoader, act: () => void): void {
       return null
     },
   }))
-}
-
-/** Draws the room that she mirrors, which holds the page up: only once her model's own files are asked for. */
-function drawRoom(avatar: Avatar3D, loader: GLTFLoader): Promise<void> {
-  return new Promise((drawn) => {
-    loader.register(() => {
-      setTimeout(() => {
-        if (!avatar.disposed) addRoomReflections(avatar)
-        drawn()
-      })
-      return { name: 'ROOM_REFLECTIONS' }
-    })
-  })
 }
 
 /** Puts the model into the scene, finds her rig and gives the library that came with her. */

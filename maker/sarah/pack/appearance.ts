@@ -1,7 +1,7 @@
 import type { AppearanceItem } from '../../../src/options/appearance-packs'
 import type { MadeFile, MakePart } from '../../recipe'
 import { SIZES } from '../wardrobe/cloths'
-import { ENVIRONMENT, studio } from './environment'
+import { ENVIRONMENT, mirroredStudio, studio } from './environment'
 import { sculpted } from './expression'
 import {
   EYES,
@@ -24,7 +24,11 @@ const EXPRESSION = 'sly-smile.json'
 /** The pack that a look may choose colours, a studio and an expression from, and the index that lists it. */
 export const make: MakePart = async (progress, made) => {
   progress('sculpting an expression')
-  const own: Record<string, Uint8Array> = { [ENVIRONMENT.file]: studio(), [EXPRESSION]: await sculpted(made) }
+  const own: Record<string, Uint8Array> = {
+    [ENVIRONMENT.file]: studio(),
+    [ENVIRONMENT.mirrored]: mirroredStudio(),
+    [EXPRESSION]: await sculpted(made),
+  }
   const lengthOf = async (file: string) => (own[file] ?? (await made(`${PACK.folder}/${file}`))).length
   const index = new TextEncoder().encode(JSON.stringify(await packIndex(lengthOf)))
   const files = Object.entries(own).map(
@@ -37,7 +41,7 @@ export const make: MakePart = async (progress, made) => {
 export async function packIndex(lengthOf: (file: string) => Promise<number>) {
   const variants: Record<string, { size: number; file: string }[]> = {}
   const names: string[] = [
-    ...[ENVIRONMENT.file, EXPRESSION, ...Object.values(SKIN_MAPS)],
+    ...[ENVIRONMENT.file, ENVIRONMENT.mirrored, EXPRESSION, ...Object.values(SKIN_MAPS)],
     ...FACIAL_RIG.map(({ file }) => file),
   ]
   const listed = (file: string): string => {

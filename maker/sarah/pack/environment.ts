@@ -1,8 +1,17 @@
 import { DataUtils } from 'three'
 import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
+import { mirrored } from '../../light/mirrored'
 
-export const ENVIRONMENT = { file: 'studio.bin', width: 128, height: 64, rotation: 0 } as const
+export const ENVIRONMENT = {
+  file: 'studio.bin',
+  width: 128,
+  height: 64,
+  rotation: 0,
+  mirrored: 'studio-mirrored.bin',
+} as const
+/** Across a texel of what is mirrored. */
+const LOOKS = 2
 
 /** A lamp with a cloth before it: where its middle is (turns to her left from ahead, and up), and its half size. */
 interface SoftBox {
@@ -30,16 +39,25 @@ export function studio(): Uint8Array {
       // What lies ahead of her is three quarters across the picture, and her left further to its left.
       const turn = 0.75 - (column + 0.5) / width
       const up = 0.25 - (row + 0.5) / height / 2
-      const light = [0, 1, 2].map((k) => {
-        const above = WALL[k]! + (CEILING[k]! - WALL[k]!) * smoothstep(0, 0.22, up)
-        let sum = above + (FLOOR[k]! - above) * smoothstep(0.02, -0.12, up)
-        for (const lamp of LAMPS) sum += lamp.light[k]! * within(lamp, turn, up)
-        return sum
-      })
-      values.set([...light, 1].map(DataUtils.toHalfFloat), (row * width + column) * 4)
+      values.set([...lightFrom(turn, up), 1].map(DataUtils.toHalfFloat), (row * width + column) * 4)
     }
   return new Uint8Array(values.buffer)
 }
+
+/** The same as surfaces mirror it. */
+export const mirroredStudio = (): Uint8Array =>
+  mirrored(
+    ({ x, y, z }) => lightFrom(0.25 - Math.atan2(z, x) / (2 * Math.PI), Math.asin(y) / (2 * Math.PI)),
+    LOOKS,
+  )
+
+const lightFrom = (turn: number, up: number): Vec3 =>
+  [0, 1, 2].map((k) => {
+    const above = WALL[k]! + (CEILING[k]! - WALL[k]!) * smoothstep(0, 0.22, up)
+    let sum = above + (FLOOR[k]! - above) * smoothstep(0.02, -0.12, up)
+    for (const lamp of LAMPS) sum += lamp.light[k]! * within(lamp, turn, up)
+    return sum
+  }) as unknown as Vec3
 
 function within({ turn, up, size }: SoftBox, atTurn: number, atUp: number): number {
   const away = Math.abs(((((atTurn - turn) % 1) + 1.5) % 1) - 0.5)

@@ -1,6 +1,5 @@
 import type { Avatar3D } from '../avatar3d'
 import { disposeKTX2 } from '../textures/texture-decoder'
-import { addRoomReflections } from './studio-lights'
 
 /**
  * Phones take the graphics context away from a page in the background. The rendering library
@@ -10,7 +9,6 @@ export function surviveContextLoss(avatar: Avatar3D): void {
   avatar.canvas.addEventListener('webglcontextrestored', () => {
     // Started without a context, the decoder believes that the card reads no compressed texture.
     disposeKTX2(avatar.renderer)
-    if (avatar.roomEnvironmentTarget) addRoomReflections(avatar)
     avatar.appearance?.renewSurroundings()
   })
 }

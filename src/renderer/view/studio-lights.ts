@@ -1,6 +1,7 @@
-import { DirectionalLight, Group, HemisphereLight, PMREMGenerator, type Texture } from 'three'
-import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
+import { DirectionalLight, Group, HemisphereLight, type Texture } from 'three'
 import type { Avatar3D } from '../avatar3d'
+import { mirroredLight } from './mirrored-light'
+import room from './room.bin?url&inline'
 
 /** Directional, so that exposure does not change with where she stands. */
 const LAMPS: readonly { name: string; colour: string; intensity: number; from: [number, number, number] }[] =
@@ -27,27 +28,13 @@ export function addStudioLights(avatar: Avatar3D): void {
   avatar.scene.add(studio)
 }
 
-/** The reflections of a lit room, drawn when somebody first needs them. Null where they can't be drawn. */
-export function roomReflections(avatar: Avatar3D): Texture | null {
-  if (!avatar.roomEnvironmentTarget) addRoomReflections(avatar)
-  return avatar.roomEnvironmentTarget?.texture ?? null
-}
-
-/**
- * The reflections of a lit room. Dear: the graphics card has to draw the room first. Those before went with a lost
- * graphics context: the card complains of whoever frees them.
- */
-export function addRoomReflections(avatar: Avatar3D): void {
-  const prefilter = new PMREMGenerator(avatar.renderer)
-  const room = new RoomEnvironment()
-  try {
-    avatar.roomEnvironmentTarget = prefilter.fromScene(room, 0.04)
-    avatar.scene.environment = avatar.roomEnvironmentTarget.texture
+/** Surrounds her with a lit room, once. */
+export function roomReflections(avatar: Avatar3D): Texture {
+  if (!avatar.roomEnvironmentTarget) {
+    const bytes = atob(room.slice(room.indexOf(',') + 1))
+    avatar.roomEnvironmentTarget = mirroredLight(Uint8Array.from(bytes, (byte) => byte.charCodeAt(0)))
+    avatar.scene.environment = avatar.roomEnvironmentTarget
     avatar.scene.environmentIntensity = 0.5
-  } catch {
-    // Without float targets she is drawn all the same, only without reflections.
-  } finally {
-    room.dispose()
-    prefilter.dispose()
   }
+  return avatar.roomEnvironmentTarget
 }
