@@ -27,7 +27,7 @@ const CHANGES: readonly Change[] = [
   {
     found: /const data = flatten\( v, this\.size, \d+ \);/g,
     times: 6,
-    text: '$& if ( isSent( this, data ) ) return;',
+    text: '$& if ( isSent( this.cache, data ) ) return;',
   },
   // Tells how a texture is read. In another way the library makes it anew, and else only its numbers change.
   {

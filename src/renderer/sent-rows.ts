@@ -1,23 +1,13 @@
-/** A row of vectors or matrices in a compiled program, as the rendering library holds it. */
-interface RowUniform {
-  sent?: Float32Array
-}
-
 /**
- * Tells whether a program has these numbers already, and notes them if not. The library compares single vectors and
- * matrices with what was sent last, but sent rows in every draw.
+ * Tells whether a program has this row of vectors or matrices already, and notes it if not. The library compares single
+ * ones with what was sent last, but sent rows in every draw.
+ * @param sent The library's own list for it, which is empty at first.
  */
-export function isSent(uniform: RowUniform, row: ArrayLike<number>): boolean {
-  const { sent } = uniform
-  if (sent?.length !== row.length) {
-    uniform.sent = Float32Array.from(row)
-    return false
-  }
-  let isSame = true
+export function isSent(sent: number[], row: ArrayLike<number>): boolean {
+  let isSame = sent.length === row.length
   for (let i = 0; i < row.length; i++) {
-    const value = Math.fround(row[i])
-    if (sent[i] === value) continue
-    sent[i] = value
+    if (sent[i] === row[i]) continue
+    sent[i] = row[i]
     isSame = false
   }
   return isSame

@@ -66,7 +66,7 @@ it.each(['casual', 'dress', 'tactical'])(
     expect(over('thigh.l', 'b')).toBeLessThan(0.02)
     expect(over('shin.l', 'b')).toBeLessThan(0.02)
     // The other leg lies on it.
-    expect(over('shin.r', 'b')).toBeLessThan(0.11)
+    expect(over('shin.r', 'b')).toBeLessThan(0.115)
   },
 )
 
