@@ -9,6 +9,7 @@ import {
   armIn,
   both,
   isWhole,
+  legsInOrder,
   mirrored,
   movesArms,
   movesLegs,
@@ -54,7 +55,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     reply: undefined,
   }
   if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
-  const told = await poseIn(prompt, before !== undefined)
+  const told = await poseIn(before ? byHerLegs(prompt, before) : prompt, before !== undefined)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
@@ -65,6 +66,15 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   const { reply = 'Like this?' } = pose
   const missed = told.missed.length > 0 ? ` I don’t know how to do “${told.missed.join('” and “')}”.` : ''
   return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
+}
+
+/** "Raise your back arm" by the side of the leg that is behind in her pose. */
+function byHerLegs(line: string, pose: PosePart): string {
+  const [front, back] = legsInOrder(pose)
+  return line.replace(
+    /\b(your|the) (front|back) (?=(?:hand|arm|elbow|leg|foot|knee)\b)/g,
+    (_, your, which) => `${your} ${which === 'front' ? front : back} `,
+  )
 }
 
 /** How she is when a line is told. */

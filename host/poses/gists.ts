@@ -76,7 +76,7 @@ function wordsOf(line: string): readonly Word[] {
   const said = tied.match(/[\p{L}\p{N}'’_]+|[,;.:!?]/gu) ?? []
   return said.flatMap((text, i) => {
     if (MARK.test(text)) return []
-    const isSide = /^(?:left|right|other)$/.test(text) && PAIRED.test(said[i + 1] ?? '')
+    const isSide = /^(?:left|right|other|front|back)$/.test(text) && PAIRED.test(said[i + 1] ?? '')
     const means = isSide ? NOTHING : meantBy(text)
     const joint = JOINT.test(text) ? COST.joint : text === 'with' ? COST.with : 0
     const parted = MARK.test(said[i - 1] ?? '') ? COST.mark : joint

@@ -126,6 +126,8 @@ const FOLDED: Readonly<Partial<Record<string, readonly [hip: number, knee: numbe
   kneel: [0, 92, 0],
 }
 
+/** Hips that are opened by more have her feet wide apart (degrees). */
+const APART = 18
 /** An arm that is raised by more has its hand above her head (degrees). */
 const OVERHEAD = 140
 
@@ -137,6 +139,11 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   const isUp = SIDES.every((side) => (under.sides[side].shoulder?.raise ?? 0) > OVERHEAD)
   const resting =
     (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows) || (isUp && instead.up)
+  const bends = SIDES.filter((side) => part.sides[side].hip)
+  const isApart = SIDES.every((side) => (under.sides[side].hip?.abduction ?? 0) > APART)
+  // With her feet apart she bends one knee to its side.
+  const aside = isApart && bends.length === 1 && PARTS.get(instead.apart ?? '')
+  if (aside) return bends[0] === 'left' ? mirrored(aside) : aside
   const other = PARTS.get(resting || instead[support] || '')
   if (other && (resting || part.support)) return fitted(under, other)
   const isOnly = part.only === 'bends' || part.only === 'turns hands'

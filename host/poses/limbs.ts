@@ -77,3 +77,7 @@ export function mirrored(pose: PosePart): PosePart {
     contacts: contacts.map(onOtherSide),
   }
 }
+
+/** Her leg that is in front, and the one behind it. */
+export const legsInOrder = ({ sides }: Pick<PosePart, 'sides'>): readonly Side[] =>
+  SIDES.toSorted((a, b) => (sides[b].hip?.flexion ?? 0) - (sides[a].hip?.flexion ?? 0))

@@ -19,6 +19,8 @@ export const isOne = (words: string): boolean =>
 const STOOD = /\b(?:stand|balance|hop)\w* on (?:your )?(left|right) (?:leg|foot)\b/
 const LIMB = /\b(left|right) (?:hand|arm|fist|palm|finger|thumb|one)\b/
 const PLACE = /\b(left|right) (?!hand|arm\b|fist|palm|finger|thumb|one)\w/
+/** "Both hands on one knee". */
+const ONE_PLACE = /\bon one (?:knee|thigh|hip|shoulder|foot)\b/
 const DOES = /\b(left|right) (?:hand|arm|leg|foot|knee|fist|side|elbow)\b/
 const ANY = /\b(left|right)\b/
 /** Words for which she needs both hands. "Hold your chin" takes one. */
@@ -61,7 +63,8 @@ export function withSide(part: PosePart, words: string): PosePart {
 export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isSame = (of: typeof legIn) => JSON.stringify(of(sides.left)) === JSON.stringify(of(sides.right))
-  if (SIDES.every((side) => sides[side].shoulder) && isSame(legIn) && contacts.length > 0)
+  // Arms that do different things do them together.
+  if (SIDES.every((side) => sides[side].shoulder) && isSame(legIn) && isSame(armIn) && contacts.length > 0)
     return touching(part, words)
   const side = sideIn(ANY, words)
   const one = side ?? (isOne(words) ? 'right' : undefined)
@@ -75,7 +78,7 @@ export function onSide(part: PosePart, words: string): PosePart {
 
 /** Hands that lie somewhere on her: one of them, when one or its place is named. */
 function touching(part: PosePart, words: string): PosePart {
-  const place = sideIn(PLACE, words)
+  const place = sideIn(PLACE, words) ?? (ONE_PLACE.test(words) ? 'right' : undefined)
   // By itself a hand goes where it is written to: to its own ear, and to the other shoulder.
   const nearest = SIDES.find((side) =>
     part.contacts!.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),

@@ -224,6 +224,12 @@ it('puts down the foot that is up, whichever it is', async () => {
   }
 })
 
+it('tells the front and the back of a lunge', async () => {
+  const current = await writes('warrior two')
+  const { left, right } = await writes('raise your back arm', { current })
+  expect([left?.shoulder?.raise, right?.shoulder?.raise]).toEqual([90, 176])
+})
+
 it('lifts one leg where she is on her hands and feet, and stays there', async () => {
   const current = await writes('do the downward dog')
   const { body, left, right } = await writes('lift one leg', { current })
@@ -347,7 +353,12 @@ it.each([
     ({ reply }) => reply.includes('“wiggle the toes of your right foot”'),
   ],
   ['reach for the top shelf with your right arm', ({ right }) => right!.shoulder!.raise! > 150],
-  ['feet wide apart, then touch your toes', ({ left }) => left!.hip!.abduction! > 20],
+  [
+    'feet wide apart, then touch your toes',
+    ({ left, body }) => left!.hip!.abduction! > 20 && body!.lean! > 60,
+  ],
+  ['raise your left arm and bend the elbow', ({ right }) => right!.elbow! < 30],
+  ['legs apart, bend your left knee', ({ left, right }) => left!.knee! > 60 && right!.knee! < 10],
   ['both arms out to the left', ({ left, right }) => left!.shoulder!.dir! > 0 && right!.shoulder!.dir! < 0],
   ['with your back to me look over your left shoulder', ({ body }) => body!.turn! < -90],
   ['squat and touch the floor with your fingertips', ({ contacts }) => contacts![0].part === 'left_finger'],

@@ -1,6 +1,6 @@
 import type { PoseChange } from './change'
 import { laidOver, onSameLegs } from './lay-over'
-import { both, mirrored, SIDES, type Side } from './limbs'
+import { both, legsInOrder, mirrored, SIDES, type Side } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const STEPS: ReadonlyMap<string, PosePart> = new Map(
@@ -18,7 +18,7 @@ export const isStep = ({ what }: PoseChange): boolean => STEPS.has(what)
 export function stepped(pose: PosePart, { what, side, amount }: PoseChange): PosePart {
   const lifted = SIDES.find((one) => pose.sides[one].foot === 'off')
   const one = what.startsWith('foot') && lifted ? lifted : 'right'
-  const [ahead, behind] = SIDES.toSorted((a, b) => forwards(pose, b) - forwards(pose, a))
+  const [ahead, behind] = legsInOrder(pose)
   const named = { front: ahead, back: behind, one, left: 'left', right: 'right', both: null }[side]
   // With the foot that was up she stands on both, the other one no longer on its toes.
   const isMeant = (own: Side) => named === null || own === named || what === 'foot flat'
@@ -34,8 +34,6 @@ function stepIn({ sides }: PosePart, what: string): PosePart {
   const step = (isLunge && STEPS.get(`${what}, one knee bent`)) || STEPS.get(what)!
   return isLunge && step.named === 'left' && right > left ? mirrored(step) : step
 }
-
-const forwards = ({ sides }: PosePart, side: Side): number => sides[side].hip?.flexion ?? 0
 
 /** One on top of the other, angle by angle; words such as "toes" replace each other. */
 function added<Part extends object>(under: Part, over: object, times: number): Part {

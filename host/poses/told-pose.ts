@@ -1,10 +1,11 @@
+import type { WrittenSide } from '../../src/poses/written/written-pose'
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
 import { pointing } from './aim'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
 import { laidOver } from './lay-over'
-import { isWhole, movesArms, movesLegs, NOTHING, SIDES, tellsBody } from './limbs'
+import { both, isWhole, movesArms, movesLegs, NOTHING, SIDES, tellsBody } from './limbs'
 import { areAlike, isOne, onSide, withSide } from './on-side'
 import type { KnownPose, PosePart } from './read-poses'
 
@@ -46,6 +47,8 @@ const SIGNS = 60
 const TRUNK = /belly|chest|heart|hip|waist|back$/
 
 const SIDE = /\b(?:left|right)\b/i
+/** Of the arm that was spoken of before. */
+const SAME = /\bthe (?:hand|arm|elbow|forearm|palm|fist)\b/
 const MANNER = /\b(?:like|as if|as though)\b/
 const LIMBS = /\b(?:hand|arm|fist|finger|elbow|leg|foot|feet|knee|head|chin|back)s?\b/
 
@@ -214,8 +217,9 @@ function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
       ? others.reduce((words, other) => words.replace(other.words, ''), piece.words)
       : piece.words
     const said = own.replace(/\bother\b/, side === 'left' ? 'right' : 'left')
-    // "Point up with your left hand and look at it", whichever way that is said.
-    const words = part.looksAt && side && !SIDE.test(said) ? `${said} ${side} hand` : said
+    // "Point up with your left hand and look at it", whichever way that is said, or "and bend the elbow".
+    const isSame = part.looksAt ?? (movesArms(part) && SAME.test(said))
+    const words = isSame && side && !SIDE.test(said) ? `${said} ${side} hand` : said
     side = SIDE.exec(words)?.[0] ?? (isOne(words) ? (part.named ?? 'right') : side)
     // "Arms crossed, angry" is the face of it alone.
     const isFace =
@@ -248,15 +252,27 @@ export const together = (pose: PosePart, pieces: readonly ToldPart[]): PosePart 
 
 /** How far a bend, a lean or a turn of her head goes. */
 const HOW_FAR: readonly (readonly [said: RegExp, times: number])[] = [
-  [/\b(?:slightly|little|bit|halfway|touch)\b/, 0.5],
+  [/\b(?:slightly|little|bit|halfway|a touch)\b/, 0.5],
   [/\b(?:far|way|deep|deeply|lot|all the way|as far as)\b/, 1.5],
 ]
 
 function asFar(part: PosePart, words: string): PosePart {
   const [, times = 1] = HOW_FAR.find(([said]) => said.test(words)) ?? []
-  if (times === 1 || part.support || SIDES.some((side) => part.sides[side].hip)) return part
+  // Legs that only fold with her do so as far.
+  const isFree = ({ hip }: WrittenSide) => !hip || hip.abduction === undefined
+  if (
+    times === 1 ||
+    part.support ||
+    part.contacts?.length ||
+    !SIDES.every((side) => isFree(part.sides[side]))
+  )
+    return part
   const scaled = <Angles extends object>(angles: Angles | undefined): Angles | undefined =>
     angles &&
     (Object.fromEntries(Object.entries(angles).map(([name, angle]) => [name, times * angle])) as Angles)
-  return { ...part, body: scaled(part.body), spine: scaled(part.spine), head: scaled(part.head) }
+  const sides = both((side) => {
+    const { hip, ...own } = part.sides[side]
+    return hip ? { ...own, hip: scaled(hip) } : own
+  })
+  return { ...part, sides, body: scaled(part.body), spine: scaled(part.spine), head: scaled(part.head) }
 }

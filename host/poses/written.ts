@@ -1,7 +1,7 @@
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { gazeOf, pointing } from './aim'
 import { laidOver } from './lay-over'
-import { armIn, both, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
+import { armIn, both, legIn, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const HEAD_BACK = -15
@@ -19,6 +19,9 @@ const ARMS_HANGING: PosePart = { sides: both((side) => armIn(AT_EASE.stand!.side
 const AWAY = 140
 const BACK = 55
 
+/** Her elbows as she leans on her knees (degrees). */
+const LEANING = 74
+
 /** Folded by less her hips are as good as straight (degrees). */
 const FOLDED = 40
 
@@ -29,7 +32,8 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   // Arms that nobody told of aren't where they are to stay.
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
   const ease = AT_EASE[support] ?? (UPRIGHT.test(support) ? ARMS_HANGING : undefined)
-  const pose = reaching(ease ? laidOver(pointing(ease, own), own) : own, support)
+  const eased = ease ? laidOver(pointing(ease, own), own) : own
+  const pose = reaching(propped(eased, own, support), support)
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
   // Turned for a lean to be seen, she still minds the viewer.
@@ -61,6 +65,28 @@ function overShoulder({ body, head }: PosePart): PosePart['body'] {
   const { turn = 0 } = body ?? {}
   const { turn: aside = 0 } = head ?? {}
   return Math.abs(turn) > AWAY && Math.abs(aside) > BACK ? { ...body, turn: -Math.sign(aside) * AWAY } : body
+}
+
+/**
+ * Low down she props the hand that nobody told of on her knee while the other one is on the floor, and on a chair she
+ * bends her elbows as she leans over her knees.
+ */
+function propped(pose: PosePart, told: PosePart, support: string): PosePart {
+  const { contacts = [], sides, body } = pose
+  const touches = (place: RegExp, side = '') =>
+    contacts.some(({ part, on }) => part.startsWith(side) && part.endsWith('hand') && place.test(on))
+  if (support === 'sit_chair' && (body?.lean ?? 0) > FOLDED / 2) {
+    const bent = (side: Side) => touches(/knee/, side) && { elbow: LEANING }
+    return { ...pose, sides: both((side) => ({ ...sides[side], ...bent(side) })) }
+  }
+  const free = SIDES.find((side) => !told.sides[side].shoulder)
+  if (!/^crouch|^kneel_one/.test(support) || !free || !touches(/floor/)) return pose
+  const arm = { shoulder: { raise: 34, dir: 6 }, elbow: 22, forearm: 60 }
+  return {
+    ...pose,
+    sides: { ...sides, [free]: { ...legIn(sides[free]), ...arm } },
+    contacts: [...contacts, { part: `${free}_hand`, on: `${free}_knee` }],
+  }
 }
 
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
