@@ -198,6 +198,8 @@ async function answerAll(asks: readonly Part[], situation: Situation): Promise<A
   const about = new Map(
     (questions.length > 0 ? questions : asks.slice(0, 1)).map((ask) => [ask.topic, ask.line]),
   )
+  // "You all right? How was your day?" is one question.
+  if (about.size > 1) about.delete('wellbeing')
   const all = await Promise.all([...about].map(([topic, words]) => answer(topic, words, situation)))
   return { ...all.at(-1)!, say: all.map(({ say }) => say).join(' ') }
 }

@@ -19,9 +19,9 @@ export interface Answer {
 
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
 /** The next line may be about it: "another one", "let it down again". */
-const STANDS = /^(?:joke|story|who|unable(?! change).*)$/
+const STANDS = /^(?:joke(?: story)?|story|who|unable(?! change).*)$/
 const ASKS =
-  /[?？吗呢]$|[几谁哪]|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
+  /[?？吗呢]$|[几谁哪](?![都也])|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
 /** A question without a topic is still about the one who asks, about her, or about the world. */
 const openQuestion = (line: string): string =>
   /\b(?:i|me|my|we|us|our)\b|我/i.test(line) ? 'opinion' : /\byou|你/i.test(line) ? 'likes' : 'facts'

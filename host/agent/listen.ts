@@ -52,7 +52,7 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   // What stands in the examples is known for what it is.
   if (own === 1 && group !== 'news') return topic
   // Nor does who has surely lost somebody, or may be in danger, need to say how that feels.
-  if (told !== 'neither' && own > VERY_SURE && (mood === told || mood === 'neither')) return about
+  if (told !== 'neither' && own > SURE && (mood === told || mood === 'neither')) return about
   if (mood === 'neither' || share < SURE) {
     if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
     return group === 'news' ? about : 'news'
