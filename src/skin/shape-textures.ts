@@ -36,11 +36,6 @@ const ROW = 1024
 /** The most shapes that a face may have. One number for all, or each would need a program of its own. */
 const SHAPES = 192
 
-/** Tells of each vertex of a mesh that nothing moves it. */
-const STILL = new DataTexture(new Uint8Array(2 * ROW * 64), ROW, 64, RGIntegerFormat, UnsignedByteType)
-STILL.internalFormat = 'RG8UI'
-STILL.needsUpdate = true
-
 /**
  * Moves the vertices of faces by their shapes, in place of the rendering library's own part for that. Most shapes
  * move few vertices, and the library would hold a place for every vertex in every shape: that took a quarter of
@@ -52,6 +47,7 @@ STILL.needsUpdate = true
 export class ShapeTextures {
   /** The weights that each program was given last. */
   private readonly given = new WeakMap<Program, Float32Array>()
+  private readonly still = nothingMoves()
 
   constructor(
     private readonly gl: WebGL2RenderingContext,
@@ -67,8 +63,8 @@ export class ShapeTextures {
     const uniforms = program.getUniforms()
     const { morphTargetInfluences: weights = [] } = mesh
     // Most meshes keep still in most frames: with one texture for them all, nothing is bound and no vertex looked up.
-    if (isStill(weights) && geometry.attributes.position.count <= ROW * STILL.image.height) {
-      uniforms.setValue(this.gl, 'shapeMoves', STILL, this.textures)
+    if (isStill(weights) && geometry.attributes.position.count <= ROW * this.still.image.height) {
+      uniforms.setValue(this.gl, 'shapeMoves', this.still, this.textures)
       return
     }
     // A new program's are zero.
@@ -77,6 +73,17 @@ export class ShapeTextures {
     if (takeOver(weights, given)) uniforms.setValue(this.gl, 'shapeWeights', given)
     uniforms.setValue(this.gl, 'shapeMoves', textureFor(geometry, weights), this.textures)
   }
+}
+
+/**
+ * Tells of each vertex of a mesh that no shape moves it. Not made before there is a renderer: the library imports this
+ * module, whose first lines may run before the library has any textures.
+ */
+function nothingMoves(): DataTexture {
+  const texture = new DataTexture(new Uint8Array(2 * ROW * 64), ROW, 64, RGIntegerFormat, UnsignedByteType)
+  texture.internalFormat = 'RG8UI'
+  texture.needsUpdate = true
+  return texture
 }
 
 function isStill(weights: readonly number[]): boolean {
