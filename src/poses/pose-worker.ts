@@ -1,3 +1,4 @@
+import { letIn } from '../skeleton/let-in'
 import { PoseAnswers } from './pose-answers'
 import type { WorkerMessage } from './pose-messages'
 
@@ -5,13 +6,3 @@ import type { WorkerMessage } from './pose-messages'
 const answers = new PoseAnswers((answer) => self.postMessage(answer), letIn)
 
 self.onmessage = ({ data }: MessageEvent<WorkerMessage>) => answers.take(data)
-
-/** A message of its own, behind those that wait. A timer would rest for 4 ms each time. */
-function letIn(): Promise<void> {
-  return new Promise((done) => {
-    port1.onmessage = () => done()
-    port2.postMessage(null)
-  })
-}
-
-const { port1, port2 } = new MessageChannel()
