@@ -159,7 +159,8 @@ export function pack(
     normal: normals[i] && readerOf(normals[i]),
   }))
   const counts = new Uint32Array(vertices)
-  const touched = new Uint32Array(shapes.length * vertices)
+  const wantedShapes = wanted ? wanted.filter(Boolean).length : shapes.length
+  const touched = new Uint32Array(wantedShapes * vertices)
   let moves = 0
   const ends = shapes.map(({ place, normal = place }, shape) => {
     if (!wanted || wanted[shape]) moves = findMoved(place, normal, counts, touched, moves)

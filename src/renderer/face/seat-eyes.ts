@@ -64,9 +64,10 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], sea
     const turn = new Matrix3().setFromMatrix4(toBone)
     const ahead = (i: number) =>
       Math.abs(vertex.fromBufferAttribute(attributes.position, i).applyMatrix4(toBone).dot(forward))
-    const own = Array.from({ length: attributes.position.count }, (_, i) => i)
-      .filter((i) => attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1)
-      .map((i) => ({ i, ahead: ahead(i) }))
+    const own: { i: number; ahead: number }[] = []
+    for (let i = 0; i < attributes.position.count; i++)
+      if (attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1)
+        own.push({ i, ahead: ahead(i) })
     if (!own.length) continue
     // In front lids dent it and looks turn it. Half-way back, all round, only what carries the whole ball is left.
     const beside = own.sort((a, b) => a.ahead - b.ahead).slice(0, Math.ceil(own.length * BESIDE))
