@@ -1,5 +1,5 @@
-import { Vector3 } from 'three'
-import { byteOf, CUBE_SIZES } from '../../src/renderer/view/mirrored-light'
+import { DataUtils, Vector3 } from 'three'
+import { CUBE_SIZES, lightOf, stepsOf } from '../../src/renderer/view/mirrored-light'
 import type { Vec3 } from '../forms/vec3'
 
 /** How bright it is in a direction, or how bright in red, green and blue. */
@@ -13,13 +13,23 @@ interface Cube {
   readonly shares: Float32Array
 }
 
+/** What surfaces mirror of the light around them, as the page takes it. */
+export function mirroredFile(light: Light, looks: number): Uint8Array {
+  const colours = mirrored(light, looks)
+  const texels = [...colours[0]].flatMap((_, at) => [
+    ...colours.map((steps) => DataUtils.toHalfFloat(lightOf(steps[at]))),
+    DataUtils.toHalfFloat(1),
+  ])
+  return new Uint8Array(Uint16Array.from(texels).buffer)
+}
+
 /**
- * What surfaces mirror of the light around them, from smooth ones to rough ones, as the page takes it. The rendering
- * library would draw the same there, before her first picture.
+ * The same for each colour, in steps of light, from smooth surfaces to rough ones. The rendering library would draw it on
+ * the page, before her first picture.
  * @param looks Across a texel, for small lamps.
  * @param softening Blurs the light, radians.
  */
-export function mirrored(light: Light, looks: number, softening = 0): Uint8Array {
+export function mirrored(light: Light, looks: number, softening = 0): Uint8Array[] {
   const [first, ...rest] = CUBE_SIZES
   const around = cube(first)
   const near = Math.cos(3 * softening) // Light from farther away no longer counts.
@@ -33,8 +43,12 @@ export function mirrored(light: Light, looks: number, softening = 0): Uint8Array
       cosine < 0 ? 0 : cosine / (1 + alpha ** 2 + (alpha ** 2 - 1) * cosine) ** 2,
     )
   })
-  const colours = sharp.map((_, colour) => [sharp, ...rough].flatMap((level) => [...level[colour]]))
-  return Uint8Array.from(colours.flat(), byteOf)
+  return sharp.map((_, colour) =>
+    Uint8Array.from(
+      [sharp, ...rough].flatMap((level) => [...level[colour]]),
+      stepsOf,
+    ),
+  )
 }
 
 /** For each texel of `to` the mean of all light, weighted by the cosine of the angle between them. */

@@ -46,4 +46,4 @@ function litBy(lamp: PointLight, { point, normal, object, instanceId }: Intersec
 }
 
 const file = new URL('../../src/renderer/view/room.bin', import.meta.url)
-writeFileSync(file, mirrored(lightOfRoom(), LOOKS, SOFTENING))
+writeFileSync(file, mirrored(lightOfRoom(), LOOKS, SOFTENING)[0])

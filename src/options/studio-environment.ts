@@ -31,7 +31,7 @@ export async function loadEnvironment(
   pack: AppearancePack,
   { file, width, height, mirrored }: StudioEnvironment,
 ): Promise<Surroundings> {
-  if (mirrored) return mirroredLight(new Uint8Array(await readFile(pack, mirrored)))
+  if (mirrored) return mirroredLight(new Uint16Array(await readFile(pack, mirrored)))
   if (![width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= LARGEST)) {
     throw new Error('Invalid studio environment.')
   }

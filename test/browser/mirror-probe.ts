@@ -43,7 +43,7 @@ window.mirrorBalls = async (roughnesses) => {
   picture.flipY = true
   picture.needsUpdate = true
   const drawn = new PMREMGenerator(renderer).fromEquirectangular(picture).texture
-  const readyMade = mirroredLight(new Uint8Array(await bytesOf(mirrored)))
+  const readyMade = mirroredLight(new Uint16Array(await bytesOf(mirrored)))
   const scene = new Scene()
   const material = new MeshStandardMaterial({ metalness: 1 })
   scene.add(new Mesh(new SphereGeometry(), material))

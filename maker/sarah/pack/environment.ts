@@ -1,7 +1,7 @@
 import { DataUtils } from 'three'
 import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
-import { mirrored } from '../../light/mirrored'
+import { mirroredFile } from '../../light/mirrored'
 
 export const ENVIRONMENT = {
   file: 'studio.bin',
@@ -46,7 +46,7 @@ export function studio(): Uint8Array {
 
 /** The same as surfaces mirror it. */
 export const mirroredStudio = (): Uint8Array =>
-  mirrored(
+  mirroredFile(
     ({ x, y, z }) => lightFrom(0.25 - Math.atan2(z, x) / (2 * Math.PI), Math.asin(y) / (2 * Math.PI)),
     LOOKS,
   )

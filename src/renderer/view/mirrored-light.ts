@@ -2,35 +2,29 @@ import {
   CompressedCubeTexture,
   type CompressedPixelFormat,
   type CompressedTextureMipmap,
-  DataUtils,
   HalfFloatType,
   RGBAFormat,
 } from 'three'
 
 /** Edges of the cubes' faces in texels: from what a mirror shows to what chalk does. */
 export const CUBE_SIZES = Object.freeze([64, 32, 16, 8])
-const TEXELS = CUBE_SIZES.reduce((sum, size) => sum + 6 * size ** 2, 0)
+const VALUES = CUBE_SIZES.reduce((sum, size) => sum + 6 * 4 * size ** 2, 0)
 
-/** A byte is a brightness: so many steps double it. */
+/** Light comes in steps, of which so many double it, and a byte counts them: other light packs to three times the size. */
 const STEPS = 24
 const DARKEST = 1 / 16
 
-export const byteOf = (light: number): number =>
+export const lightOf = (steps: number): number => DARKEST * 2 ** (steps / STEPS)
+export const stepsOf = (light: number): number =>
   Math.min(255, Math.max(0, Math.round(STEPS * Math.log2(light / DARKEST))))
 
 /**
  * Surroundings as surfaces of every roughness mirror them, ready-made: drawn from their picture on the page, they take
  * up to a tenth of the time until her first picture.
- * @param file By `maker/light/mirrored.ts`: red, green and blue one after the other, or grey alone; of each all cubes,
- * face by face.
+ * @param light By `maker/light/mirrored.ts`: half floats, four a texel, cube after cube and face after face.
  */
-export function mirroredLight(file: Uint8Array): CompressedCubeTexture {
-  if (file.length !== TEXELS && file.length !== 3 * TEXELS) throw new Error('Invalid surroundings.')
-  const half = Uint16Array.from({ length: 256 }, (_, byte) =>
-    DataUtils.toHalfFloat(DARKEST * 2 ** (byte / STEPS)),
-  )
-  const colours = [0, 1, 2].map((colour) => (colour * TEXELS) % file.length)
-  const opaque = DataUtils.toHalfFloat(1)
+export function mirroredLight(light: Uint16Array): CompressedCubeTexture {
+  if (light.length !== VALUES) throw new Error('Invalid surroundings.')
   const [width] = CUBE_SIZES
   const faces = Array.from({ length: 6 }, () => ({
     width,
@@ -40,20 +34,17 @@ export function mirroredLight(file: Uint8Array): CompressedCubeTexture {
   let at = 0
   for (const size of CUBE_SIZES)
     for (const { mipmaps } of faces) {
-      const data = new Uint16Array(4 * size ** 2)
-      for (let texel = 0; texel < data.length; texel += 4, at++) {
-        for (let k = 0; k < 3; k++) data[texel + k] = half[file[colours[k] + at]]
-        data[texel + 3] = opaque
-      }
-      mipmaps.push({ data, width: size, height: size })
+      const end = at + 4 * size ** 2
+      mipmaps.push({ data: light.subarray(at, end), width: size, height: size })
+      at = end
     }
   // Nothing in it is compressed, but the library takes no other cube with levels of its own.
-  const light = new CompressedCubeTexture(
+  const texture = new CompressedCubeTexture(
     faces,
     RGBAFormat as unknown as CompressedPixelFormat,
     HalfFloatType,
   )
-  light.isPMREMTexture = true
-  light.needsUpdate = true
-  return light
+  texture.isPMREMTexture = true
+  texture.needsUpdate = true
+  return texture
 }

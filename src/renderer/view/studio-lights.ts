@@ -1,7 +1,6 @@
 import { DirectionalLight, Group, HemisphereLight, type Texture } from 'three'
 import type { Avatar3D } from '../avatar3d'
-import { mirroredLight } from './mirrored-light'
-import room from './room.bin?url&inline'
+import { litRoom } from './lit-room'
 
 /** Directional, so that exposure does not change with where she stands. */
 const LAMPS: readonly { name: string; colour: string; intensity: number; from: [number, number, number] }[] =
@@ -31,8 +30,7 @@ export function addStudioLights(avatar: Avatar3D): void {
 /** Surrounds her with a lit room, once. */
 export function roomReflections(avatar: Avatar3D): Texture {
   if (!avatar.roomEnvironmentTarget) {
-    const bytes = atob(room.slice(room.indexOf(',') + 1))
-    avatar.roomEnvironmentTarget = mirroredLight(Uint8Array.from(bytes, (byte) => byte.charCodeAt(0)))
+    avatar.roomEnvironmentTarget = litRoom()
     avatar.scene.environment = avatar.roomEnvironmentTarget
     avatar.scene.environmentIntensity = 0.5
   }
