@@ -29,7 +29,7 @@ const openQuestion = (line: string): string =>
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
 /** What fits anything that she is told. */
-const PLAIN = /^news(?: mixed)?$/
+const PLAIN = /^news(?: mixed| bright)?$/
 const PEOPLE = [
   'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
   'grandma grandmother grandad grandpa grandfather grandson granddaughter aunt uncle cousin nephew niece friend',

@@ -14,13 +14,14 @@ const SORRY = /^(?:concern|sad|angry|shock|disgust)$/
 
 /** A question that would fit anything is better than joy at what hurts. */
 const SURE = 0.6
-/** So is a smile than a laugh. */
+/** "I'm glad" needs more than sympathy does, and so does a laugh. */
 const VERY_SURE = 0.8
 /** What a topic of its own is worth an answer of its own from. */
 const CLEAR = 0.4
 const A_LITTLE = 0.25
 
 type Mood = 'joy' | 'sorrow' | 'neither'
+const OPPOSITE: Readonly<Record<Mood, Mood | null>> = { joy: 'sorrow', sorrow: 'joy', neither: null }
 
 /**
  * How a friend meets what she is told: a topic with answers of its own, or the name of what she feels. Three ways to tell
@@ -51,17 +52,16 @@ export async function heardAs(line: string, topic: string): Promise<string> {
   const told = moodOf(topic, GOOD, BAD)
   // What stands in the examples is known for what it is.
   if (own === 1 && group !== 'news') return topic
-  // Nor does who has surely lost somebody, or may be in danger, need to say how that feels.
-  if (told !== 'neither' && own > SURE && (mood === told || mood === 'neither')) return about
-  if (mood === 'neither' || share < SURE) {
-    if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
-    return group === 'news' ? about : 'news'
-  }
-  if (told === mood && own > CLEAR) return about
+  const isClear = own > SURE ? mood !== OPPOSITE[told] : own > CLEAR && share > SURE && mood === told
+  if (told !== 'neither' && isClear) return about
   const [face, chance] = likeliest(faces)
-  const isFelt = moodOf(face, GLAD, SORRY) === mood && chance > (mood === 'joy' ? VERY_SURE : SURE)
-  if (isFelt && answersOf('listening')[face]) return face
-  return { joy: 'smile', sorrow: 'bad-day' }[mood]
+  const isFelt = mood !== 'neither' && face !== 'smile' && moodOf(face, GLAD, SORRY) === mood
+  if (isFelt && share > SURE && chance > (mood === 'joy' ? VERY_SURE : SURE) && answersOf('listening')[face])
+    return face
+  if (mood === 'sorrow' && share > SURE) return 'bad-day'
+  if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
+  if (mood === 'joy') return share > VERY_SURE ? 'smile' : 'news bright'
+  return group === 'news' ? about : 'news'
 }
 
 const moodOf = (one: string, good: RegExp, bad: RegExp): Mood =>
