@@ -102,7 +102,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       if (asked.isPose) return (await take(asked.line, 'write', asked.about)) ?? wardrobe.message
       if (!changes) return move(asked.line, asked.isOfClothes)
       const answer = posing.change(changes, asked.about)
-      wardrobe.leavePose()
+      // Only turned round she is in the same pose still.
+      if (!changes.every(({ what }) => what.endsWith('to the viewer'))) wardrobe.leavePose()
       return answer
     })()
     const turn = ++told

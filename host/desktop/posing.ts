@@ -33,6 +33,9 @@ const STANDS = 0.8
 /** A hand that is higher than the other one by more is raised (shares of the way from her hips to her shoulders). */
 const RAISED = 0.4
 
+/** In a pose that is turned by more she has her back to the viewer (degrees). */
+const ASIDE = 90
+
 /** How she is when she is told something. */
 export interface Posture {
   readonly stands: boolean
@@ -99,6 +102,10 @@ export class Posing {
   took(line: string): void {
     this.told = line
     this.deed = this.deeds.latest('pose')
+    const { held } = this.director
+    const { turn = 0 } = (held?.body === 'anatomical' && held.spec?.angles?.body) || {}
+    // A pose that shows her from behind turns her by itself: twice round she would look away from whom she looks back at.
+    if (Math.abs(turn) > ASIDE) this.stage.facing = 0
   }
 
   private take(change: PoseChange, line: string): string {

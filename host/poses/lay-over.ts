@@ -144,6 +144,10 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   // With her feet apart she bends one knee to its side.
   const aside = isApart && bends.length === 1 && PARTS.get(instead.apart ?? '')
   if (aside) return bends[0] === 'left' ? mirrored(aside) : aside
+  // What reaches for a foot that is up behind her holds it there.
+  const lifted = SIDES.find((side) => under.sides[side].foot === 'off')
+  const held = lifted && PARTS.get(instead.lifted ?? '')
+  if (held) return lifted === 'left' ? mirrored(held) : held
   const other = PARTS.get(resting || instead[support] || '')
   if (other && (resting || part.support)) return fitted(under, other)
   const isOnly = part.only === 'bends' || part.only === 'turns hands'

@@ -5,6 +5,8 @@ import { armIn, both, legIn, NOTHING, OF_ARM, SIDES, type Side, type Touch } fro
 import { type PosePart, readPoses } from './read-poses'
 
 const HEAD_BACK = -15
+/** Where hands on her head go as she throws it back. */
+const HIGHER: Readonly<Record<string, string>> = { back_of_head: 'head_top', nape: 'back_of_head' }
 
 /** What nobody tells of her: on her feet she rests on one leg and her arms hang, on a chair her hands lie on her lap. */
 const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
@@ -54,9 +56,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
     spine: { side: 0, twist: 0, ...spine },
     head: { tilt: 0, turn: 0, ...gazeOf({ ...pose, body, head }) },
     ...sides,
-    contacts: contacts.map((touch) =>
-      isBack && touch.on === 'back_of_head' ? { ...touch, on: 'head_top' } : touch,
-    ),
+    contacts: contacts.map((touch) => (isBack ? { ...touch, on: HIGHER[touch.on] ?? touch.on } : touch)),
   }
 }
 

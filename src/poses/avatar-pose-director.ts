@@ -164,10 +164,12 @@ export class AvatarPoseDirector {
     }
   }
 
-  /** How far below the horizon she faces (radians). */
+  /** How far below the horizon she faces as she bows her head (radians). From a crouch she looks up at the viewer. */
   private get bowed(): number {
-    const { headForward, bones } = this.avatar
-    if (!headForward || !bones.head) return 0
+    const { avatar, held } = this
+    const { headForward, bones } = avatar
+    const { flex = 0 } = (held?.body === 'anatomical' && held.spec?.angles?.neck) || {}
+    if (!headForward || !bones.head || flex < 0) return 0
     const { x, y, z } = face.copy(headForward).transformDirection(bones.head.matrixWorld)
     return Math.atan2(-y, Math.hypot(x, z))
   }
