@@ -30,6 +30,7 @@ const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
 /** What fits anything that she is told. */
 const PLAIN = /^news(?: mixed| bright)?$/
+/** Whom people tell of, pets among them. */
 const PEOPLE = [
   'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
   'grandma grandmother grandad grandpa grandfather grandson granddaughter aunt uncle cousin nephew niece friend',
@@ -41,6 +42,11 @@ const SOMEONE = new RegExp(
   `(?:\\bmy |\\bour |我)(${PEOPLE.join(' ').replaceAll(' ', '|')})(?![\\w'’-]| and\\b|[的和跟])`,
   'i',
 )
+/** Empty when it's about nobody. 我妈 is 妈妈 to her: 你妈 would be an insult. */
+function someoneIn(line: string): string {
+  const who = SOMEONE.exec(line)?.[1].toLowerCase() ?? ''
+  return who.length > 1 ? who : who + who
+}
 /** What comes before the words that she is to say. */
 const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
 
@@ -55,10 +61,9 @@ export async function answer(topic: string, line: string, situation: Situation):
   const result = (isOpen && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
   if (result) return { ...plain, say: result }
   const offered = menu ? offersFor(about, menu, lang) : []
-  const who = SOMEONE.exec(line)?.[1].toLowerCase() ?? ''
   const known = new Map([
     ['name', name],
-    ['someone', who.length > 1 ? who : who + who],
+    ['someone', someoneIn(line)],
     [
       'a dance',
       listed(
@@ -90,7 +95,7 @@ async function linesFor(topic: string, line: string, told: string): Promise<Line
     answersOf('listening')[about] ??
     answersOf('stand-ins')[about] ??
     talk[`chat ${about.split(' ')[0]}`]
-  const fresh = lines.filter((one) => !one.some((said) => told.includes(said)))
+  const fresh = lines.filter((one) => !one.some((said) => told.includes(said.split('}').at(-1)!)))
   return pick(fresh.length > 0 ? fresh : lines)
 }
 
