@@ -12,6 +12,8 @@ const LEG = 0.1
 const CLOSE = 0.15
 /** What is farther over an arm than this doesn't lie on it, metres. */
 const OVER = 0.04
+/** Cloth that an arm holds down keeps so much farther off it: its folds lay over her hands. Metres. */
+const FOLDS = 0.015
 /** Her legs rest while no part of them goes faster, metres a second. */
 const RESTS = 0.08
 /** Rounding takes them less far than this, metres: she may be drawn twice at the same moment. */
@@ -223,7 +225,7 @@ export class ClothBody {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) + FOLDS
         const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
         const beside = x * x + y * y + z * z - inside * inside
         if (beside >= radius * radius || inside < -radius - OVER) continue
