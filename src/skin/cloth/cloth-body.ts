@@ -11,7 +11,9 @@ const LEG = 0.1
 /** One farther from her legs than this has no cloth between them, metres. */
 const CLOSE = 0.15
 /** What is farther over an arm than this doesn't lie on it, metres. */
-const OVER = 0.04
+const OVER = 0.08
+/** Beside an arm cloth rises no more steeply than one in one, for so far: it stood up over her knuckles. Metres. */
+const BESIDE = 0.05
 /** Cloth that an arm holds down keeps so much farther off it: its folds lay over her hands. Metres. */
 const FOLDS = 0.015
 /** Her legs rest while no part of them goes faster, metres a second. */
@@ -228,8 +230,10 @@ export class ClothBody {
         const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) + FOLDS
         const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
         const beside = x * x + y * y + z * z - inside * inside
-        if (beside >= radius * radius || inside < -radius - OVER) continue
-        const push = Math.sqrt(radius * radius - beside) - inside
+        if (beside >= (radius + BESIDE) ** 2 || inside < -radius - OVER) continue
+        const under =
+          beside < radius * radius ? Math.sqrt(radius * radius - beside) : radius - Math.sqrt(beside)
+        const push = under - inside
         if (push <= 0) continue
         points[at] += push * inward[n]
         points[at + 1] += push * inward[n + 1]
