@@ -1,13 +1,7 @@
 import { langOf } from '../../src/body/sentence'
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { ongoing, VERBS } from '../mind/verbs'
 import { pick } from './choose'
-
-/** What an order begins with that can be said back as it stands. */
-const VERBS = new Set(
-  `act bend blow bounce bow change clap come cross dance do dress fold get give go hold hop hug jump kick kneel lean lie lift
-  look lower make move nod pose put raise relax roll run show shrug sit smile spin squat stand step stop stretch strike swap
-  switch take touch try turn twirl walk wave wear wink`.split(/\s+/),
-)
 
 /** Words after the first that are said back. */
 const MOST = 5
@@ -42,10 +36,4 @@ export function announce(line: string): string {
     `Okay, I’ll ${[verb, ...rest].join(' ')}.`,
     `Sure, ${[ongoing(verb), ...rest].join(' ')} now.`,
   ])
-}
-
-/** "Sitting", "waving", "lying". */
-function ongoing(verb: string): string {
-  if (/^[^aeiou]*[aeiou][bdglmnpt]$/.test(verb)) return `${verb}${verb.at(-1)}ing`
-  return `${verb.replace(/ie$/, 'y').replace(/([^e])e$/, '$1')}ing`
 }

@@ -65,14 +65,13 @@ const OF_OTHERS =
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 const MARKS = /[,;.!?，。！？；] */
-/** "If the cap fits, wear it", "stay there, I'll be back". */
-const PROVERB = /^news (?:saying|away)$/
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
 export async function hear(line: string, isAfterWish = false): Promise<readonly Part[]> {
   const judge = (words: string) => judged(words, isAfterWish)
   const [whole] = await judge(line)
-  if (PROVERB.test(whole.topic) && whole.chance > SURE) return [whole]
+  // "Sit still, my teacher always said."
+  if (TOLD.test(whole.topic) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index && index + seam.length < line.length,
   )
