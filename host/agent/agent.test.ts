@@ -124,6 +124,10 @@ it.each([
   "keep your hair on, I'm coming",
   'he shouted at us all day, we just sit there and nod',
   'missed the bus three days in a row',
+  'my physio says I should stretch my back more',
+  'slipped while dancing at the office party, so embarrassing',
+  'is it hard to do a handstand?',
+  'would love to learn to do a backflip one day',
   '我今天戴了新耳环',
   '今天好累啊',
 ])('takes "%s" for talk', async (line) => {

@@ -71,7 +71,7 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
   const judge = (words: string) => judged(words, isAfterWish)
   const [whole] = await judge(line)
   // "Sit still, my teacher always said."
-  if (TOLD.test(whole.topic) && whole.chance > SURE) return [whole]
+  if (TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index && index + seam.length < line.length,
   )

@@ -22,7 +22,7 @@ export const ongoing = (verb: string): string =>
 export const past = (verb: string): string => PAST.get(verb) ?? `${doubled(verb).replace(/e$/, '')}ed`
 
 /** "Sits", "touches". */
-export const present = (verb: string): string => verb.replace(/(?<=s|sh|ch|o)$/, 'e') + 's'
+export const present = (verb: string): string => `${verb}${/(?:s|sh|ch|o)$/.test(verb) ? 'es' : 's'}`
 
 const doubled = (verb: string): string =>
   /^[^aeiou]*[aeiou][bdglmnpt]$/.test(verb) ? verb + verb.at(-1) : verb
