@@ -144,8 +144,9 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
 /** Whether a line changes the pose that she is in. Else it tells another one. */
 function staysIn(before: PosePart, { name, part }: ToldPose, line: string): boolean {
   const { support = 'stand' } = before
-  if ((part.support ?? support) !== support || (name && (isWhole(part) || /\bstand/i.test(line))))
-    return false
+  // On her heels "hands in your lap" needs no chair.
+  const isElsewhere = (part.support ?? support) !== support && !part.instead?.[support]
+  if (isElsewhere || (name && (isWhole(part) || /\bstand/i.test(line)))) return false
   // Another face is none of that grief: with her head still hanging, an angry one is wicked.
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
   if (part.only || !tellsBody(part) || SEATED.test(support)) return true

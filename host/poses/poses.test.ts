@@ -189,6 +189,7 @@ it('does it as one does where she sits or kneels already', async () => {
   expect([birdDog.left?.knee, birdDog.right?.foot]).toEqual([90, 'off'])
   expect(birdDog.contacts).toContainEqual({ part: 'left_knee', on: 'floor' })
   expect((await after('kneel', 'put your hands on your thighs')).left?.knee).toBeGreaterThan(140)
+  expect((await after('kneel', 'hands in your lap')).support).toBe('kneel')
 })
 
 it('takes a small step from the pose that she is in', async () => {
