@@ -172,6 +172,7 @@ it.each([
   [['dance for us', 'a different one'], 'hip-hop-dance'],
   [['dance for us', 'another dance', 'the first one was better'], 'joyful-sway'],
   [['jump up and down', 'much higher!'], 'happy-jump-female'],
+  [['come closer', 'a little more'], 'closer'],
   [['show me an angry face', 'undo that'], 'lets go + stop'],
   // Her page knows which pose or look it was.
   [['strike a pose', 'another one'], 'body-pose'],

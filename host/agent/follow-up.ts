@@ -40,8 +40,8 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   const isMissing = last?.isRefused && garmentWishes(line).length === 0 && !/hair|发/.test(`${nameOf(last)}`)
   if (isMissing && (want === 'restyle' && namesClothes(line)) === (last.tool === 'look'))
     return [inWords(last.tool, action, `${nameOf(last)}, ${line}`)]
-  // "More dramatic" is about her clothes, unless she has just moved or acted something.
-  const hasMoved = last !== undefined && (POSED.has(last.tool) || last.tool === 'motion')
+  // "More dramatic" is about her clothes, unless she has just moved or acted something: "a bit more", of a step closer.
+  const hasMoved = last !== undefined && (POSED.has(last.tool) || /^(?:motion|closer|away)$/.test(last.tool))
   const isOfClothes = want === 'restyle' && (namesClothes(line) || !hasMoved)
   if (isOfClothes || (isOther && !lastWish(situation))) return inClothes('look', line, menu)
   if (!last) return []

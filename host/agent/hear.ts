@@ -59,12 +59,8 @@ const SURE = 0.8
 const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
-/** "I just smile and nod" is about others than her, and so is "tried to jump it once". */
-const OF_OTHERS =
-  /^(?:(?:and|but|so|then|now|just|at \w+) )*(?:i|we|he|she|they|my|our|his|her|(?:every|some|no)(?:one|body)|people|kept|lost|fell|broke|woke|(?!speed)\w{3,}ed)\b(?!.*\b(?:you|your|see|(?:want|need|like|love|deserve)s?)\b)/i
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
-const MARKS = /[,;.!?，。！？；] */
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
 export async function hear(line: string, isAfterWish = false): Promise<readonly Part[]> {
@@ -86,8 +82,7 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
     const isInside = whole.want === 'talk' && from > 0 && to < ends.length - 1
     const isUnlikely = isTold(part)
       ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
-      : OF_OTHERS.test(line.slice(0, ends[to]).split(MARKS).at(-1)!) ||
-        isInside ||
+      : isInside ||
         (isInStory && (BARE.test(`${part.want} ${part.line}`) || (!isAfterWish && LEANING.has(part.want))))
     return part.chance * share * (isUnlikely ? IN_TALK : 1)
   }

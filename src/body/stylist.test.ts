@@ -194,6 +194,7 @@ describe('looks', () => {
     ['wear a skirt, a white T-shirt and boots', 'skirt', /white tie-front top, denim .*jeans, .*boots/],
     ['white skirt, blue top please', 'skirt', /blue tie-front top, denim .*jeans, white sneakers/],
     ['wear a white tie and a red dress', 'tie', /red v-neck dress, white sneakers/],
+    ['brown boots and flat shoes', 'flat shoes', /boots/],
   ])('puts on what she has of it, and says what she lacks: %s', async (sentence, thing, worn) => {
     expect(await text(sentence)).toContain(`Sarah has no ${thing} in her wardrobe. Here you go: `)
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)

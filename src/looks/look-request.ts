@@ -1,4 +1,4 @@
-import { type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
+import { besideClothes, type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
 import { coloursFor } from './occasion-colours'
 import { type PairedColours, pairedColours } from './paired-colours'
@@ -35,10 +35,10 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   return { ...reading, words: prompt, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
 }
 
-/** Any shoes of hers, where a request calls them no more than that. */
+/** Any shoes of hers, where a request calls them no more than that: flat ones are a kind of their own. */
 function shoesIn({ garments }: LookRules, prompt: string): readonly NamedKind[] {
   const ids = garments.filter(({ part }) => part === 'feet').map(({ id }) => id)
-  return ids.length > 0 && SHOES.test(prompt) ? [{ kind: 'shoes', say: 'shoes', ids }] : []
+  return ids.length > 0 && SHOES.test(besideClothes(prompt)) ? [{ kind: 'shoes', say: 'shoes', ids }] : []
 }
 
 /** Whether it names any of these occasions. */
