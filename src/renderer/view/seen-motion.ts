@@ -3,9 +3,10 @@ import type { Avatar3D } from '../avatar3d'
 
 /**
  * What goes no farther than this in a frame of a 60 Hz display looks as smooth on every second one: points of the
- * window. A phone held as usual shows a point as a thirtieth of a degree.
+ * window. A phone held as usual shows a point as a thirtieth of a degree. With less, her hands were still drawn sixty times
+ * a second as they came to rest between two words.
  */
-const UNSEEN = 1
+const UNSEEN = 1.5
 const FRAME = 1000 / 60 // ms
 
 type Host = Pick<Avatar3D, 'model' | 'camera' | 'clearance'>
