@@ -102,10 +102,15 @@ export class Posing {
   took(line: string): void {
     this.told = line
     this.deed = this.deeds.latest('pose')
+    // Twice round she would look away from whom she looks back at.
+    if (this.showsBack) this.stage.facing = 0
+  }
+
+  /** Whether the pose that she holds turns her back to the viewer by itself. */
+  private get showsBack(): boolean {
     const { held } = this.director
     const { turn = 0 } = (held?.body === 'anatomical' && held.spec?.angles?.body) || {}
-    // A pose that shows her from behind turns her by itself: twice round she would look away from whom she looks back at.
-    if (Math.abs(turn) > ASIDE) this.stage.facing = 0
+    return Math.abs(turn) > ASIDE
   }
 
   private take(change: PoseChange, line: string): string {
@@ -125,6 +130,8 @@ export class Posing {
         break
       case 'face to the viewer':
         if (Math.cos(stage.facing) < 0) stage.facing = 0
+        // Without that pose she stands before the viewer.
+        else if (this.showsBack) this.rest()
         else poses.lookAhead(line)
         break
       case 'head level':
