@@ -162,11 +162,11 @@ async function live(speech: string) {
   return { breath, bow, mouth, seat }
 }
 
-/** The part of the picture that she takes. */
+/** The part of the picture that she takes, by its green: skin and a red dress have as much red as the page. */
 async function inkOf(page: Page): Promise<number> {
   await page.evaluate(() => window.drawOne())
   const { data } = PNG.sync.read(await page.screenshot())
-  return data.filter((value, i) => i % 4 === 0 && value < 200).length / (data.length / 4)
+  return data.filter((value, i) => i % 4 === 1 && value < 200).length / (data.length / 4)
 }
 
 /** What the page has complained of since it opened. */
