@@ -58,7 +58,10 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const pose = action === 'sit' && (await take(action, 'strike'))
     if (pose) return pose
     // Staying is no move: she keeps her pose.
-    if (action !== 'stay' && walks.moves(action)) posing?.release()
+    if (action !== 'stay' && walks.moves(action)) {
+      posing?.release()
+      walks.facing = 0
+    }
     return walks.act(action, options)
   }
   mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))

@@ -102,8 +102,8 @@ export class Posing {
   took(line: string): void {
     this.told = line
     this.deed = this.deeds.latest('pose')
-    // Twice round she would look away from whom she looks back at.
-    if (this.showsBack) this.stage.facing = 0
+    // Told to turn round before, she would wink at the wall.
+    this.stage.facing = 0
   }
 
   /** Whether the pose that she holds turns her back to the viewer by itself. */

@@ -90,6 +90,19 @@ describe('a preview', () => {
     expect([await posing, studio.state.message]).toEqual([false, ''])
   })
 
+  it('is what words change, until something else has her stand up', async () => {
+    const changed: (string | undefined)[] = []
+    compose = async ({ current }) => {
+      changed.push(current?.name)
+      return { ok: false, error: 'No.' }
+    }
+    await studio.pose(tree.solve, { raw: tree.spec })
+    await studio.request('raise an arm')
+    avatar.poseDirector!.clear()
+    await studio.request('salute')
+    expect(changed).toEqual(['Tree pose', undefined])
+  })
+
   it('is kept once for a double tap, under a name that fits', async () => {
     await studio.pose(wave.solve, { raw: wave.spec })
     const taps = await Promise.all([studio.save('x'.repeat(70)), studio.save('')])

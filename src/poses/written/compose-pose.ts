@@ -36,7 +36,8 @@ export async function composePose(
   },
 ): Promise<MadePose | null> {
   const { host, preview, held, director } = studio
-  const current = (preview ?? held)?.raw
+  // She may have stood up since, for something else than a pose.
+  const current = director?.held?.body === 'anatomical' ? (preview ?? held)?.raw : undefined
   const { compose } = host
   if (typeof compose === 'string') throw new Error(compose)
   const composed = await compose({ prompt, ...(current && { current }) })
