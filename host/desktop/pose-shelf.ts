@@ -100,10 +100,10 @@ export class PoseShelf {
   /** The pose that she holds, as it would be written. Null when she stands as she likes, or sits as nobody wrote down. */
   private written({ stands, lifted }: Posture): WrittenPoseSpec | null {
     const { studio, last } = this
-    const { director, preview, held: mine } = studio
+    const { director } = studio
     const held = director?.held
     if (!director || !held || held.automatic) return null
-    if (held.body === 'anatomical') return (preview ?? mine)?.raw ?? null
+    if (held.body === 'anatomical') return studio.written ?? null
     const support = stands ? 'stand' : held.support === 'chair' ? 'sit_chair' : last?.support
     if (!support) return null
     const { left, right, ...trunk } = inWriting(director.anatomy.body.read(director.snapshot().frames))

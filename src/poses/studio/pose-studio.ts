@@ -194,6 +194,11 @@ export class PoseStudio {
     return removePose(this, id)
   }
 
+  /** The pose that she holds, as it was written. Undefined once something else has her, as when she stood up. */
+  get written(): WrittenPoseSpec | undefined {
+    return this.director?.held?.body === 'anatomical' ? (this.preview ?? this.held)?.raw : undefined
+  }
+
   /** She is in a seat, or on her way there. */
   get sits(): boolean {
     return this.seatIn() !== undefined
@@ -204,7 +209,7 @@ export class PoseStudio {
     const { director } = this
     const support = this.seatIn()
     if (!director || !support) return null
-    const raw = (this.preview ?? this.held)?.raw
+    const raw = this.written
     if (raw) return /^(?:sit|kneel)/.test(raw.support ?? '') ? raw : null
     const { frames } = director.snapshot()
     const { body } = await director.measure()

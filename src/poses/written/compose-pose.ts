@@ -35,9 +35,7 @@ export async function composePose(
     readonly tell?: (message: string) => void
   },
 ): Promise<MadePose | null> {
-  const { host, preview, held, director } = studio
-  // She may have stood up since, for something else than a pose.
-  const current = director?.held?.body === 'anatomical' ? (preview ?? held)?.raw : undefined
+  const { host, written: current, director } = studio
   const { compose } = host
   if (typeof compose === 'string') throw new Error(compose)
   const composed = await compose({ prompt, ...(current && { current }) })
