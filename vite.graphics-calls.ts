@@ -1,7 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
-
-const LIBRARY = /three\/build\/three\.module\.js$/
+import { changedLibrary } from './vite.library'
 
 interface Change {
   /** How the library does it, in so many places. */
@@ -44,23 +43,14 @@ import { texturePlaces } from ${ours('src/renderer/textures/texture-places.ts')}
 
 /**
  * Has the rendering library tell the graphics card only what is new: textures stay where they are, and rows of numbers
- * are sent when they change. Stops the build when the library does either in another way.
+ * are sent when they change.
  */
-export function graphicsCalls(): Plugin {
-  let isChanged = false
-  return {
-    name: 'graphics-calls',
-    transform(code, id) {
-      if (!LIBRARY.test(id)) return
-      isChanged = CHANGES.every(({ found, times }) => code.match(found)?.length === times)
-      return {
-        code: IMPORTS + CHANGES.reduce((all, { found, text }) => all.replace(found, text), code),
-        map: null,
-      }
-    },
-    buildEnd(error) {
-      if (!error && !isChanged)
-        this.error('The rendering library talks to the graphics card in another way now.')
-    },
-  }
-}
+export const graphicsCalls = (): Plugin =>
+  changedLibrary(
+    'graphics-calls',
+    (text) =>
+      CHANGES.every(({ found, times }) => text.match(found)?.length === times)
+        ? IMPORTS + CHANGES.reduce((all, { found, text }) => all.replace(found, text), text)
+        : undefined,
+    'The rendering library talks to the graphics card in another way now.',
+  )

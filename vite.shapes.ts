@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
+import { changedLibrary } from './vite.library'
 
-const LIBRARY = /three\/build\/three\.module\.js$/
 const STOCK = 'function WebGLMorphtargets('
 /** By this a program is made for each number of shapes; ours takes any. */
 const COUNTED = '( morphAttribute !== undefined ) ? morphAttribute.length : 0'
@@ -20,29 +20,22 @@ const KNOWN = '33629f569bdb53bf'
  * Builds the rendering library with our own textures of face shapes in place of its. Stops the build when the library
  * draws them in another way than ours was written for, or was not found: her face would stand still, or fall apart.
  */
-export function shapeTextures(): Plugin {
-  const ours = fileURLToPath(new URL('src/skin/shape-textures.ts', import.meta.url))
-  let isReplaced = false
-  return {
-    name: 'shape-textures',
-    transform(code, id) {
-      if (!LIBRARY.test(id)) return
-      const texts = REPLACED.flatMap((part) => code.match(part) ?? [])
+export const shapeTextures = (): Plugin =>
+  changedLibrary(
+    'shape-textures',
+    (text) => {
+      const texts = REPLACED.flatMap((part) => text.match(part) ?? [])
       const found = createHash('sha256').update(texts.join('\n')).digest('hex').slice(0, 16)
-      if (found !== KNOWN || !code.includes(COUNTED)) {
+      if (found !== KNOWN || !text.includes(COUNTED)) {
         const advice = `Compare it with src/skin/shape-textures.ts, then note ${found} in vite.shapes.ts.`
-        this.error(`The rendering library draws face shapes in another way now. ${advice}`)
+        throw new Error(`The rendering library draws face shapes in another way now. ${advice}`)
       }
-      isReplaced = true
+      const ours = fileURLToPath(new URL('src/skin/shape-textures.ts', import.meta.url))
       const own = `import { ShapeTextures as WebGLMorphtargets } from ${JSON.stringify(ours)}\n`
-      const changed = code
+      const changed = text
         .replace(STOCK, 'function StockMorphtargets(')
         .replaceAll(COUNTED, '( morphAttribute !== undefined ) ? 1 : 0')
-      return { code: own + changed, map: null }
+      return own + changed
     },
-    buildEnd(error) {
-      if (!error && !isReplaced)
-        this.error('The rendering library is not where its face shapes were replaced.')
-    },
-  }
-}
+    'The rendering library is not where its face shapes were replaced.',
+  )
