@@ -23,7 +23,7 @@ const LITTLE = /\b(?:little|bit|slightly|touch|tad)\b/
 const LOT = /\b(?:lot|much|far|way|all the way)\b/
 /** What moves, or how. A line without any of it is about the same as the one before: "a bit higher". */
 const PART =
-  /\b(?:head|chin|face|nose|eyes|hand|arm|elbow|foot|feet|leg|heel|toe|knee|hip|weight|back|chest|shoulder|body|look|turn|lean|bend|twist|tilt)s?\b/
+  /\b(?:head|chin|face|nose|eyes|hand|arm|elbow|foot|feet|leg|heel|toe|knee|hip|weight|back|chest|shoulder|body|look|turn|lean|bend|twist|tilt|sink|squat|crouch)s?\b/
 
 export const namesPart = (line: string): boolean => PART.test(line.toLowerCase())
 

@@ -2,6 +2,7 @@ import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-s
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { likeliest } from '../mind/mind'
 import { wantsIn } from '../mind/wants'
+import { byHerPose } from './by-her-pose'
 import { changesMeant, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
 import { partOf } from './known'
@@ -9,7 +10,6 @@ import {
   armIn,
   both,
   isWhole,
-  legsInOrder,
   mirrored,
   movesArms,
   movesLegs,
@@ -49,13 +49,9 @@ export interface PoseWish extends ComposeRequest {
  */
 export async function compose({ prompt, current, revise, changes }: PoseWish): Promise<ComposedPose> {
   if (revise) return answer(revised(revise.previous, revise.problems))
-  const before = current && {
-    ...(current.told ?? partOf(current)),
-    support: current.support,
-    reply: undefined,
-  }
+  const before = current && { ...toldOf(current), support: current.support, reply: undefined }
   if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
-  const told = await poseIn(before ? byHerLegs(prompt, before) : prompt, before !== undefined)
+  const told = await poseIn(before ? byHerPose(prompt, before) : prompt, before !== undefined)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
@@ -68,14 +64,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
 }
 
-/** "Raise your back arm" by the side of the leg that is behind in her pose. */
-function byHerLegs(line: string, pose: PosePart): string {
-  const [front, back] = legsInOrder(pose)
-  return line.replace(
-    /\b(your|the) (front|back) (?=(?:hand|arm|elbow|leg|foot|knee)\b)/g,
-    (_, your, which) => `${your} ${which === 'front' ? front : back} `,
-  )
-}
+const toldOf = (pose: ComposedSpec): PosePart => pose.told ?? partOf(pose)
 
 /** How she is when a line is told. */
 export interface HowSheIs {
@@ -122,7 +111,7 @@ export interface AskedOfPose {
 
 /** @param last What she was told before. */
 export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promise<AskedOfPose> {
-  const whole = inFull(line, last)
+  const whole = inFull(how.current ? byHerPose(line, toldOf(how.current)) : line, last)
   const [want, chance] = likeliest(await wantsIn(whole))
   const isOfClothes = /^(?:look|restyle)$/.test(want)
   // "Clothes for a walk with the dog" are no walk with him.
@@ -149,7 +138,7 @@ function staysIn(before: PosePart, { name, part }: ToldPose, line: string): bool
   if (isElsewhere || (name && (isWhole(part) || /\bstand/i.test(line)))) return false
   // Another face is none of that grief: with her head still hanging, an angry one is wicked.
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
-  if (part.only || !tellsBody(part) || SEATED.test(support)) return true
+  if (part.only || !tellsBody(part) || SEATED.test(support) || part.instead?.[support]) return true
   // A sign of her hands is given as well on one leg; another sign takes its place.
   return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
 }

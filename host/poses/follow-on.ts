@@ -1,10 +1,15 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { OTHER_WAY } from './by-her-pose'
 
 const LIMB = /\b(?:(?:left|right|both|other|one) )?(?:hands?|palms?|arms?|elbows?|foot|feet|legs?|knees?)\b/g
 /** "The other one too": the line before, on her other side. */
 const AGAIN =
   /^(?:(?:and|now|then|do|to|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
 const BOTH = /^(?:(?:and|now|do|it) )*with both (?:hands|arms)$/
+
+/** "Lift your right arm and left leg": what is done to the one is done to the other. */
+const ALSO =
+  /\b(lift|raise|lower|drop|bend|straighten|stretch|extend|move) (?:your |the )?((?:left|right) \w+) and (?:your |the )?((?:left|right) (?:hand|arm|leg|foot|knee|elbow))\b/g
 
 /** What she has on either side, or what else may be left, right or other. */
 const NAMED =
@@ -30,6 +35,8 @@ export function inFull(line: string, last = ''): string {
   const limbBefore = (at: number, text: string): string =>
     [...`${last} ${text.slice(0, at)}`.matchAll(LIMB)].at(-1)?.[0] ?? ''
   return told
+    .replace(OTHER_WAY, (way) => (before ? `to the ${otherSide(before)}` : way))
+    .replace(ALSO, '$1 your $2 and $1 your $3')
     .replace(ELLIPSIS, (_, verb: string, which: string, at: number, text: string) => {
       const limb = single(limbBefore(at, text) || 'hand')
       if (which === 'one') return `${verb}one ${limb}`

@@ -10,6 +10,8 @@ const TIMES = { little: 0.5, some: 1, lot: 2 }
 /** Knees of a lunge (degrees). */
 const STRAIGHT = 12
 const BENT = 50
+/** A leg that is farther out is stretched to the side and not back (degrees). */
+const ASIDE = 25
 
 /** Whether a change is a step from a written pose to the next. A hand is carried where it is, others are about all of her. */
 export const isStep = ({ what }: PoseChange): boolean => STEPS.has(what)
@@ -31,7 +33,9 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
 function stepIn({ sides }: PosePart, what: string): PosePart {
   const [left, right] = SIDES.map((side) => sides[side].knee ?? 0)
   const isLunge = Math.min(left, right) < STRAIGHT && Math.max(left, right) > BENT
-  const step = (isLunge && STEPS.get(`${what}, one knee bent`)) || STEPS.get(what)!
+  const { hip } = sides[left > right ? 'right' : 'left']
+  const way = (hip?.abduction ?? 0) > ASIDE ? 'one leg aside' : 'one knee bent'
+  const step = (isLunge && STEPS.get(`${what}, ${way}`)) || STEPS.get(what)!
   return isLunge && step.named === 'left' && right > left ? mirrored(step) : step
 }
 

@@ -136,6 +136,7 @@ function clausesIn(line: string): readonly Clause[] {
 async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | null): Promise<Heard> {
   if (strangers === 0 && pieces.length === 1) return { words, pieces, name: null, isHeard: true }
   const name = whole ?? (await namedIn(words))
+  if (isOnlySeen(words, pieces, name)) return { words, pieces, name: null, isHeard: true }
   const part = await partIn(words)
   if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
     return { words, pieces: beside(pieces), name: named(name, words), isHeard: true }
@@ -157,6 +158,14 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   const others = sure.filter((one) => one.name !== part.name && !(isOneArm && movesArms(one.part)))
   return { words, pieces: [...others, { ...part, words, isNamed: false }], name: null, isHeard: true }
 }
+
+const GAZE = /^(?:and |then )?(?:look|gaze|stare|peer|glance) (?:\w+ )?(?:at|for|towards|into) /
+
+/** "Look at a beetle on the ground": what she looks at is no pose that she takes. "Look at your watch" is one. */
+const isOnlySeen = (words: string, pieces: readonly Piece[], name: KnownPose | null): boolean =>
+  GAZE.test(words) &&
+  pieces.some(({ part }) => part.head ?? part.looksAside) &&
+  !name?.said.some((line) => /\b(?:look|watch|star)/.test(line))
 
 const told = new Map<string, ReadonlySet<string>>()
 

@@ -39,7 +39,7 @@ export class BodyPace {
   private span = 0
   private lag = 0
   private seenAt = Number.NEGATIVE_INFINITY
-  private isBetween = false
+  private isPlaced = false
 
   constructor(private readonly avatar: Host) {}
 
@@ -73,9 +73,10 @@ export class BodyPace {
   show(now: number): TalkOutput | null {
     const { talk, bones, bases } = this
     this.seenAt = now
-    const share = 1 - (this.lag - (now - this.at)) / this.span
-    this.isBetween = share < 1
-    if (!this.isBetween) return talk.last
+    const share = Math.min(1, 1 - (this.lag - (now - this.at)) / this.span)
+    // A clip that was called for since then has written the body's own frame on them, without her hands.
+    this.isPlaced = share < 1 || now > this.at
+    if (!this.isPlaced) return talk.last
     for (const { node, before, last } of bones) place(node, before, last, share)
     for (const { base, before, last } of bases) base.slerpQuaternions(before, last, share)
     return talk.last && talk.before ? mixTalk(talk.before, talk.last, share) : talk.last
@@ -83,8 +84,8 @@ export class BodyPace {
 
   /** Puts her bones back to where they were worked out, for the layers of the next frame. */
   putBack(): void {
-    if (!this.isBetween) return
-    this.isBetween = false
+    if (!this.isPlaced) return
+    this.isPlaced = false
     for (const { node, last } of this.bones) place(node, last, last, 1)
     for (const { base, last } of this.bases) base.copy(last)
   }

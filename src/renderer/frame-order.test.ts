@@ -144,6 +144,23 @@ describe('a frame', () => {
     expect(places.at(-1)).toBeCloseTo(now)
   })
 
+  it('shows her as she was worked out while something else writes her bones between two steps', () => {
+    const bone = new Bone()
+    bone.matrixAutoUpdate = false
+    const model = new Group().add(bone)
+    const update = () => bone.matrix.makeTranslation(1, 0, 0)
+    const options = { bones: [], selection: {}, update, applyHeldProp() {}, heldProp() {}, enabled() {} }
+    const { avatar } = crowded({ model, pace: new BodyPace({ model, baseQuaternions: new Map() }), options })
+    const places: number[] = []
+    vi.mocked(faceStage).mockImplementation(() => places.push(bone.matrix.elements[12]))
+    for (const now of [1000, 1040, 1056]) {
+      prepareMotionFrame(avatar, now, false, true)
+      render(avatar, now, STATE)
+      bone.matrix.makeTranslation(5, 0, 0)
+    }
+    expect(places).toEqual([1, 1, 1])
+  })
+
   it('keeps the last picture and the prepared step while her clothes come', () => {
     const update = vi.fn(async () => Promise.reject(new Error('offline')))
     const { avatar, calls } = crowded({ resources: { ready: false, update } })
