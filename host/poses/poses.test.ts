@@ -370,6 +370,37 @@ it.each([
   },
 )
 
+it('turns to the other side by how she is turned, and sinks lower into a lunge', async () => {
+  const current = await writes('warrior two')
+  const side = async (line: string, held = current) => {
+    const asked = await askedOfPose(line, { stands: true, current: held, isWritten: true }, 'warrior two')
+    return writes(asked.line, { current: held, changes: asked.changes })
+  }
+  expect(current.head!.turn).toBeGreaterThan(30)
+  const turned = await side('turn your head to the other side')
+  expect(turned.head!.turn).toBeLessThan(-30)
+  const lower = await side('sink lower', turned)
+  expect(lower.head!.turn).toBeLessThan(-30)
+  expect(lower.left!.knee).toBeGreaterThan(current.left!.knee! + 15)
+  const leaning = await writes('lean to the left')
+  expect((await side('lean the other way', leaning)).spine!.side).toBeLessThan(-15)
+})
+
+it('props her up on her elbows in front of her, or behind her where she lies on her back', async () => {
+  const prone = await writes('lie on your stomach and prop yourself up on your elbows')
+  expect(prone.contacts).toContainEqual({ part: 'left_elbow', on: 'floor' })
+  expect(Math.abs(prone.left!.shoulder!.dir!)).toBeLessThan(30)
+  const current = await writes('lie on your back')
+  const reclined = await writes('prop yourself up on your elbows', { current })
+  expect(reclined.body!.lean).toBeLessThan(-20)
+})
+
+it('squats to look at something there, and is none of it', async () => {
+  const { name, support, head } = await writes('crouch down and look at a tiny beetle on the ground')
+  expect([name, support]).toEqual(['Crouch down and look at a tiny beetle on', 'crouch'])
+  expect(head!.nod).toBeGreaterThan(10)
+})
+
 it('forgets what she bent or looked for once that is over', async () => {
   const bent = await writes('touch your toes')
   const up = await writes('stand up', { current: bent })
