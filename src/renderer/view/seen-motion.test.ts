@@ -42,6 +42,10 @@ it('is slow from the second picture on between which nothing went further than a
   expect(watch([still, 2 * slow, 2 * slow, 2 * fast], 1000 / 30)).toEqual([false, true, true, false])
 })
 
+it('shows the start of a gesture in time: a hand that speeds up is slow no more before it is fast', () => {
+  expect(watch([0, 0.002, 0.002, 0.006, 0.01], 1000 / 60)).toEqual([false, true, true, true, false])
+})
+
 it('sees her skirt swing on, and the camera turn about her', () => {
   expect(watch([0, 0, 0, 0.02], 1000 / 60, { folds: true })).toEqual([false, true, true, false])
   expect(watch([0, 0, 0, 0], 1000 / 60, { turn: 0.05 }).at(-1)).toBe(false)

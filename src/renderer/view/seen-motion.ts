@@ -8,6 +8,8 @@ import type { Avatar3D } from '../avatar3d'
  */
 const UNSEEN = 1.5
 const FRAME = 1000 / 60 // ms
+/** The next picture is so many frames away. Up to there she goes on speeding up: the start of a gesture would come late, with a jolt. */
+const AHEAD = 2
 
 type Host = Pick<Avatar3D, 'model' | 'camera' | 'clearance'>
 
@@ -23,6 +25,8 @@ export class SeenMotion {
   /** Where it was on the last picture: two numbers, points. */
   private readonly places: number[] = []
   private at = Number.NEGATIVE_INFINITY
+  /** How far the farthest spot went in a frame, points. */
+  private pace = Number.POSITIVE_INFINITY
   private wasSlow = false
 
   /** To be told of each picture once it is drawn. `now` in ms, the window's sides in points. */
@@ -34,10 +38,11 @@ export class SeenMotion {
     clearance?.forEachFold(this.note)
     onPicture.multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse)
     const gone = this.gone(spots, onPicture.elements, width / 2, height / 2)
-    const isSlow = gone * FRAME <= UNSEEN * (now - this.at)
-    // Where she begins to hurry, one picture may stay for two frames.
+    const pace = (gone * FRAME) / (now - this.at)
+    const isSlow = pace + AHEAD * Math.max(0, pace - this.pace) <= UNSEEN
     this.isSlow = isSlow && this.wasSlow
     this.wasSlow = isSlow
+    if (this.at > 0) this.pace = pace
     this.at = now
   }
 
