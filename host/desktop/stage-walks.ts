@@ -13,6 +13,8 @@ import type { ImagePoint } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 
 const TURNED = 0.01 // radians that still count as facing the right way
+/** Turned to where she faces up to this, radians, she begins what she is to do: the viewer would see it from behind. */
+const FACES = 0.35
 /** Four legs have no turning steps of their own: the walk clip turns them, this fast. */
 const TURNING_PACE = 0.6
 
@@ -34,6 +36,8 @@ export class StageWalks {
   private readonly performances = new Performances(() => performance.now(), Math.random)
   /** Null until she is first sent somewhere. */
   private stage: AvatarStudioStage | null = null
+  /** Goes on with what she turns round for; not with `false`, as she was told something else meanwhile. */
+  private turnsFor: ((goesOn: boolean) => void) | null = null
 
   constructor(
     private readonly avatar: Avatar3D,
@@ -47,8 +51,13 @@ export class StageWalks {
 
   /** She needs frames. */
   get busy(): boolean {
+    return this.hasGoal || this.toTurn > TURNED
+  }
+
+  /** How far she is from where she is to face, radians. */
+  private get toTurn(): number {
     const { stage } = this
-    return this.hasGoal || (stage !== null && angleBetween(stage.facingYaw, stage.facing) > TURNED)
+    return stage ? angleBetween(stage.facingYaw, stage.facing) : 0
   }
 
   /** Where she faces while she goes nowhere, radians: 0 is the viewer. She turns there in steps. */
@@ -77,6 +86,7 @@ export class StageWalks {
   /** Carries out an action of the panel and says so. Fails with a message for the user. */
   async act(action: string, { toggleFollow = false } = {}): Promise<string> {
     const { companion } = this
+    this.turnsFor?.(false)
     if (action === 'gestures' || action === 'reactions') {
       companion[action] = !companion[action]
       return ''
@@ -114,6 +124,7 @@ export class StageWalks {
   frame(now: number, pointer: ImagePoint | null, reduce: boolean): SurfaceFit | null {
     this.react(now, reduce)
     const { avatar, stage, companion } = this
+    if (this.toTurn <= FACES) this.turnsFor?.(true)
     if (!stage) return null
     const surface = this.shown.surface()
     const { motion } = avatar
@@ -206,7 +217,8 @@ export class StageWalks {
     const { companion, avatar } = this
     const { motion } = avatar
     if (!companion.pendingReaction || !motion) return
-    const due = companion.takeReaction(now, motion.clips, reduce || motion.active !== null)
+    const isBusy = motion.active !== null || this.turnsFor !== null
+    const due = companion.takeReaction(now, motion.clips, reduce || isBusy)
     if (due) void this.act(due.replace(/^action:/, '')).catch(() => {})
   }
 
@@ -216,6 +228,20 @@ export class StageWalks {
     if (!move) throw new Error('She can’t do that.')
     this.companion.command('')
     return this.carryOut(move)
+  }
+
+  /** Resolves once she faces where she is to: to false when she was told something else on the way. */
+  private async turnedRound(): Promise<boolean> {
+    if (this.toTurn <= FACES) return true
+    const { poseDirector } = this.avatar
+    const held = poseDirector?.held
+    const goesOn = await new Promise<boolean>((resolve) => {
+      this.turnsFor = (yes) => {
+        this.turnsFor = null
+        resolve(yes)
+      }
+    })
+    return goesOn && poseDirector?.held === held
   }
 
   private moveFor(action: string): RigAction | null {
@@ -231,6 +257,7 @@ export class StageWalks {
     const [, kind, id] = /^(motion|pose):(.*)$/.exec(move) ?? []
     if (kind === 'motion') {
       this.performances.note(id)
+      if (!(await this.turnedRound())) return ''
       await motion?.play(id)
       return motion?.clips.get(id)?.label ?? id
     }

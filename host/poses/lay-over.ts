@@ -4,6 +4,7 @@ import {
   armIn,
   both,
   legIn,
+  legsOver,
   mirrored,
   movesArms,
   movesLegs,
@@ -172,8 +173,9 @@ function fitted(under: PosePart, part: PosePart): PosePart {
     }
   })
   const { lean = 0, ...own } = over.body ?? {}
-  if (support !== 'sit_floor' || lean <= 0) return { ...over, sides }
-  // With her legs on the floor her hips go no farther: her back bends.
+  const isFolded = support === 'sit_floor' || legsOver(contacts)
+  if (!isFolded || lean <= 0) return { ...over, sides }
+  // With her legs on the floor or crossed her hips go no farther: her back bends.
   const { bend = under.spine?.bend ?? 0 } = over.spine ?? {}
   return { ...over, sides, body: own, spine: { ...over.spine, bend: bend + lean } }
 }

@@ -81,3 +81,7 @@ export function mirrored(pose: PosePart): PosePart {
 /** Her leg that is in front, and the one behind it. */
 export const legsInOrder = ({ sides }: Pick<PosePart, 'sides'>): readonly Side[] =>
   SIDES.toSorted((a, b) => (sides[b].hip?.flexion ?? 0) - (sides[a].hip?.flexion ?? 0))
+
+/** Of legs crossed over each other, how the upper one lies on the lower one. */
+export const legsOver = (contacts: readonly Touch[] = []): Touch | undefined =>
+  contacts.find(({ part, on }) => part.endsWith('knee') && on.endsWith('knee'))

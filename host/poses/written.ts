@@ -1,7 +1,7 @@
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { gazeOf, pointing } from './aim'
 import { laidOver } from './lay-over'
-import { armIn, both, legIn, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
+import { armIn, both, legIn, legsOver, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const HEAD_BACK = -15
@@ -41,7 +41,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   // Turned for a lean to be seen, she still minds the viewer.
   const body = isTurned ? overShoulder(pose) : { ...pose.body, turn: pose.looksHere ? aside / 3 : aside }
   const head = isTurned ? pose.head : { turn: -aside / 2, ...pose.head }
-  const contacts = [...(pose.contacts ?? []), ...laidDown(pose, support)]
+  const contacts = [...onUpperLeg(pose.contacts ?? []), ...laidDown(pose, support)]
   // With her head thrown back her hands lie higher on it.
   const isBack = (head?.nod ?? 0) < HEAD_BACK
   return {
@@ -87,6 +87,15 @@ function propped(pose: PosePart, told: PosePart, support: string): PosePart {
     sides: { ...sides, [free]: { ...legIn(sides[free]), ...arm } },
     contacts: [...contacts, { part: `${free}_hand`, on: `${free}_knee` }],
   }
+}
+
+/** With one leg over the other the lower thigh is covered: her hands lie on the upper knee. */
+function onUpperLeg(contacts: readonly Touch[]): readonly Touch[] {
+  const legs = legsOver(contacts)
+  if (!legs) return contacts
+  const covered = [legs.on, legs.on.replace('knee', 'thigh')]
+  const isCovered = ({ part, on }: Touch) => part.endsWith('hand') && covered.includes(on)
+  return contacts.map((touch) => (isCovered(touch) ? { ...touch, on: legs.part } : touch))
 }
 
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */

@@ -118,6 +118,15 @@ it('has no share of a foot that is kicked up while she stands on the other', () 
   expect(darkAt(0.5, 0)).toBe(0)
 })
 
+it('has hardly any of toes that hang a hand’s breadth over the floor, as high as an ankle that stands', () => {
+  const feet = { ankle: [0.1, 0.08, 0], toes: [0.1, 0.02, 0.12], other: [-0.1, 0.08, 0] } as const
+  const { move, darkAt } = figure({ head: [0, 1.5, 0], ...feet })
+  expect(darkAt(0.1, 0.12)).toBeGreaterThan(0.7 * DARK)
+  move({ ankle: [0.1, 0.2, 0.5], toes: [0.1, 0.1, 0.6] })
+  expect(darkAt(0.1, 0.6)).toBeLessThan(0.1 * DARK)
+  expect(darkAt(-0.1, 0)).toBeGreaterThan(0.7 * DARK)
+})
+
 it('lies under a skirt that spreads on the floor, not under one that hangs, and goes when she takes it off', () => {
   const { darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
   const hem = (height: number) => [0.4, 0.44, 0.48].map((x) => new Vector3(x, height, 0))

@@ -27,6 +27,11 @@ const NAME = 'floor_shade'
  */
 const LOW = 0.057
 const HIGH = 0.1
+/**
+ * A joint that is lower as she stands rests on the floor only up to so much above that: her toes, lifted as high as an ankle
+ * stands, left a stray shade before her.
+ */
+const SOLE = 0.015
 /** How much wider than on the floor the shade of a joint is that just doesn't throw any. */
 const SOFTENS = 1.6
 /** How much wider all of her shade is for each of her heights that she is off the floor. It pales as it spreads. */
@@ -53,8 +58,9 @@ interface Spot {
   readonly bulk: Bulk | undefined
   /** In the space that holds the shade, metres. */
   readonly at: Vector3
-  /** How far what it carries is off the floor, as a share of her height. */
+  /** How far what it carries is off the floor, as a share of her height, and how far it is when it rests there. */
   high: number
+  rests: number
   /** How much of the darkest shade it throws, 0 to 1, and how far that spreads, metres. */
   dark: number
   spread: number
@@ -68,6 +74,7 @@ const spotOf = (at: Vector3, joint: Bone | null = null, bulk?: Bulk): Spot => ({
   bulk,
   at,
   high: 0,
+  rests: LOW,
   dark: 0,
   spread: 0,
   drawn: new Vector3(),
@@ -108,6 +115,7 @@ export class FloorShade {
     this.dark = Math.max(...Array.from({ length: colour.count }, (_, i) => colour.getW(i)))
     this.spread = 0
     this.look(null)
+    for (const spot of joints) spot.rests = Math.min(LOW, spot.high + SOLE)
     const { least, most } = this
     const [right, left] = [patch.max.x - most.x, least.x - patch.min.x]
     const [front, back] = [patch.max.z - most.z, least.z - patch.min.z]
@@ -190,10 +198,10 @@ export class FloorShade {
       if (bulk) at.fromArray(bulk).applyMatrix4(joint!.matrixWorld)
       else at.setFromMatrixPosition(joint!.matrixWorld)
       spot.high = (at.y - this.stoutness(spot)) / height
-      lowest = Math.min(lowest, spot.high)
+      lowest = Math.min(lowest, spot.high - spot.rests)
       at.applyMatrix4(toFloor)
     }
-    const aloft = Math.max(0, lowest - LOW)
+    const aloft = Math.max(0, lowest)
     const wider = 1 + WIDENS * aloft
     const shadeless = (HIGH + aloft - LOW) * height
     let count = joints.length
@@ -207,8 +215,8 @@ export class FloorShade {
     })
     for (; count < spots.length; count++) spots[count].high = Number.POSITIVE_INFINITY
     for (const spot of spots) {
-      const { at, high } = spot
-      const up = smoothstep((high - aloft - LOW) / (HIGH - LOW))
+      const { at, high, rests } = spot
+      const up = smoothstep((high - aloft - rests) / (HIGH - LOW))
       spot.dark = ((1 - up) / wider) ** 2 * (spot.joint ? 1 : FOLD)
       spot.spread = this.reach(spot) * (1 + (SOFTENS - 1) * up) * wider
       if (spot.dark === 0) continue
