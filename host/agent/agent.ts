@@ -1,7 +1,8 @@
 import { langOf, worded } from '../../src/body/sentence'
-import { withoutName } from '../../src/companion/normalize-request'
+import { normalizeRequest, withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledRight } from '../mind/spelling'
+import { VERBS } from '../mind/verbs'
 import { announce } from './announce'
 import { type Answer, answer, wordsFor } from './answers'
 import { libraryPose } from './choose'
@@ -16,7 +17,7 @@ import {
   type ToolCall,
   type Wish,
 } from './deeds'
-import { changed, POSED } from './follow-up'
+import { changed, nameAsked, POSED, putOn } from './follow-up'
 import { hear, LEANING, type Part, THEN } from './hear'
 import { TOLD } from './listen'
 import { passedOn } from './pass-on'
@@ -41,6 +42,8 @@ export interface Thought extends Answer {
   readonly deeds: readonly ToolCall[]
   /** What she says once they are under way, to what else the line asks. */
   readonly besides: string
+  /** The line itself. */
+  readonly heard: string
 }
 
 export const NOTHING: Thought = {
@@ -48,6 +51,7 @@ export const NOTHING: Thought = {
   announces: '',
   deeds: [],
   besides: '',
+  heard: '',
   topic: '',
   offers: [],
   task: 'think',
@@ -58,24 +62,44 @@ export const NOTHING: Thought = {
  * her page offers, and hands on the user's own words where a tool takes words.
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
-  const said = withoutName(typed, situation.name)
+  return { ...(await thoughtOn(typed, situation)), heard: typed }
+}
+
+async function thoughtOn(typed: string, situation: Situation): Promise<Thought> {
+  const said = withoutName(typed, situation.name).replace(CALL, '')
   // Names aren't to be spelled right.
   const passed = passedOn(said)
   if (passed) {
-    const { say, rest } = passed
-    const thought = rest ? await think(rest, situation) : NOTHING
+    const { say, rest, greets } = passed
+    const asked = rest ? await think(rest, situation) : NOTHING
+    // Who greets somebody waves.
+    const thought = greets && asked.deeds.length === 0 ? await think('wave', situation) : asked
     if (thought.deeds.length > 0) return { ...thought, say: '', besides: say }
     // "Say hi to my brother and give him a thumbs up."
     return { ...NOTHING, say: thought.topic ? `${say} ${thought.say}` : say }
   }
-  const line = await spelledRight(said)
-  const mayFollow = line.length <= SHORT && isWish(situation.thoughts.at(-1) ?? NOTHING)
-  const parts = await withOnePose(await hear(line, mayFollow), line)
+  const line = afterSecondThoughts(await spelledRight(said))
+  const spokenOf = putOn(line, situation)
+  if (spokenOf.length > 0) return doing(spokenOf, line, '')
+  const last = situation.thoughts.at(-1) ?? NOTHING
+  const subject = line.length <= SHORT && isWish(last) ? (last.deeds.at(-1)?.tool ?? 'talk') : undefined
+  const parts = await withOnePose(await hear(line, subject), line)
   return (await answerToHer(parts, line, situation)) ?? carryOut(withReason(parts, line), line, situation)
 }
 
+/** "Sit, no wait, stand": only the last of it holds. "The red one, no wait, blue" still needs its beginning. */
+function afterSecondThoughts(line: string): string {
+  const rest = line.replace(SECOND_THOUGHTS, '')
+  return rest.split(/\s/).length > 1 || VERBS.has(normalizeRequest(rest)) ? rest : line
+}
+const SECOND_THOUGHTS =
+  /^.+?\b(?:no,? (?:wait|actually)|wait,? (?:no|actually)|actually,? no|scra(?:tch|p) that|never ?mind(?=[,.!]| just)|forget (?:it|that)(?=[,.!]| just))\b[\s,.!…]*(?:(?:leave|forget) (?:it|that)[\s,.!…]*)?(?:just )?(?=\S)/i
+
+/** 来，拍张照 asks nobody to come. */
+const CALL = /^来+[，,！!] ?(?=.)/
+
 /** Characters of a line that may leave open what it is about. Who tells a story says it all. */
-const SHORT = 32
+const SHORT = 60
 
 /** What a yes or a no comes to after she has asked or proposed something; null where it answers nothing. */
 async function answerToHer(
@@ -109,16 +133,22 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
     found.push(...deeds)
     if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
   }
-  if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
+  if (found.length === 0) {
+    const name = await nameAsked(line, situation)
+    return name ? { ...NOTHING, say: name } : { ...NOTHING, ...(await answerAll(asks, situation)) }
+  }
   // "Turn around, I want to see the back" names one move twice.
   const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
   // "He wasn't looking, one more" tells why.
   const isReason = ({ topic }: Part) => TOLD.test(topic) && parts.some(({ want }) => LEANING.has(want))
   const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
   const answers = questions.length > 0 ? await answerAll(questions, situation) : NOTHING
-  const besides = sumIn(line, lang) || answers.say
+  // "It's half 8" asks for no sum.
+  const besides = (ASKS_WHAT.test(line) && sumIn(line, lang)) || answers.say
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }
+
+const ASKS_WHAT = /\b(?:what|how)\b|\?|多少|几/i
 
 /** "Smile, but keep your eyes closed" changes what the line itself has `begun` with. */
 function toolsFor(
@@ -146,10 +176,17 @@ function doing(deeds: readonly ToolCall[], line: string, besides: string): Thoug
   }
 }
 
+/** "Sit on the floor, legs out" is one pose, told more closely. */
+const LIMB =
+  /^(?:your |the |both )?(?:legs?|feet|foot|knees?|arms?|hands?|elbows?|chin|head|back|shoulders?|eyes)\b|^[双两]?[手腿脚]/i
+
 /** "Kneel down and hug yourself": she holds one pose of her library, and says so of the others. */
 async function withOnePose(parts: readonly Part[], line: string): Promise<readonly Part[]> {
-  const poses = parts.filter(({ want }) => want === 'pose')
-  if (poses.length < 2 || THEN.test(line)) return parts
+  const poses = parts.filter(({ want, line: words }, i) => want === 'pose' && !(i > 0 && LIMB.test(words)))
+  if (poses.length < 2 || THEN.test(line)) {
+    const isDetail = (part: Part) => part.want === 'pose' && !poses.includes(part)
+    return poses.length > 0 ? parts.filter((part) => !isDetail(part)) : parts
+  }
   const words = poses.map((part) => part.line)
   const [whole, ...each] = await Promise.all([line, ...words].map(libraryPose))
   const held = whole ? each.lastIndexOf(whole) : each.findIndex(Boolean)
@@ -201,5 +238,6 @@ async function answerAll(asks: readonly Part[], situation: Situation): Promise<A
   // "You all right? How was your day?" is one question.
   if (about.size > 1) about.delete('wellbeing')
   const all = await Promise.all([...about].map(([topic, words]) => answer(topic, words, situation)))
-  return { ...all.at(-1)!, say: all.map(({ say }) => say).join(' ') }
+  const topic = all.map((one) => one.topic).find(Boolean) ?? ''
+  return { ...all.at(-1)!, topic, say: all.map(({ say }) => say).join(' ') }
 }

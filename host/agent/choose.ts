@@ -16,7 +16,10 @@ const SURE = 0.5
 const MEANT = 0.25
 
 /** What stands in for a move that a character hasn't got: the puppy shakes his head for "no". */
-const ALIKE: ReadonlyMap<string, string> = new Map([['shake-head', 'finger-wag-no']])
+const ALIKE: ReadonlyMap<string, string> = new Map([
+  ['shake-head', 'finger-wag-no'],
+  ['cheer-with-one-hand-up', 'nod-yes'],
+])
 
 /** The one of her motions that a line means, and what she says to it if it is only the nearest that she has. */
 export async function clipFor(
@@ -50,11 +53,15 @@ async function standsIn(clip: MenuEntry, line: string): Promise<readonly Line[] 
   return isIt && chance > SURE ? answersOf('stand-ins')[id] : undefined
 }
 
+/** What a move of hers goes by; nothing where there is no name for it in that language. */
+export const nameFor = ({ id, label }: MenuEntry, lang: Language): string | undefined =>
+  lang === 'zh' ? examplesOf('moves')[id]?.find(isChinese) : label
+
 /** Some of her moves by the names that people have for them. */
 export function ideasFor({ clips }: MenuCatalogue, lang: Language): readonly MenuEntry[] {
-  const examples = examplesOf('moves')
-  const named = clips.flatMap(({ id, label, category }) => {
-    const name = lang === 'zh' ? examples[id]?.find(isChinese) : label
+  const named = clips.flatMap((clip) => {
+    const { id, category } = clip
+    const name = nameFor(clip, lang)
     return name && !NO_TRICKS.test(category) ? [{ id, label: name }] : []
   })
   return [0, 1, 2].flatMap((third) => pick(named.filter((_, i) => i % 3 === third)) ?? [])

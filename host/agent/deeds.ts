@@ -39,8 +39,9 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
     case 'photo':
       return [inWords(want, 'photo', line)]
     case 'act':
-      if (!studio.poses || !(await isFeeling(line))) return deedsOf({ want: 'face', line }, situation)
-      return [inWords(want, 'body-pose', line)]
+      if (studio.poses && (await isFeeling(line))) return [inWords(want, 'body-pose', line)]
+      // "Pretend you're in a yoga class" is a pose that she knows.
+      return deedsOf({ want: studio.poses && (await libraryPose(line)) ? 'pose' : 'face', line }, situation)
     case 'pose': {
       if (studio.poses) return [inWords(want, 'body-pose', line)]
       const pose = await poseFor(line, menu)

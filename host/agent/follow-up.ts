@@ -1,9 +1,10 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { followUp } from '../../src/body/follow-up'
+import { langOf, worded } from '../../src/body/sentence'
 import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { Situation } from './agent'
 import { wordsFor } from './answers'
-import { isDanceOf, libraryPose } from './choose'
+import { isDanceOf, libraryPose, nameFor } from './choose'
 import {
   deedsOf,
   express,
@@ -41,14 +42,20 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   if (isMissing && (want === 'restyle' && namesClothes(line)) === (last.tool === 'look'))
     return [inWords(last.tool, action, `${nameOf(last)}, ${line}`)]
   // "More dramatic" is about her clothes, unless she has just moved or acted something: "a bit more", of a step closer.
-  const hasMoved = last !== undefined && (POSED.has(last.tool) || /^(?:motion|closer|away)$/.test(last.tool))
+  const hasMoved =
+    last !== undefined && (POSED.has(last.tool) || /^(?:motion|closer|away|photo)$/.test(last.tool))
   const isOfClothes = want === 'restyle' && (namesClothes(line) || !hasMoved)
   if (isOfClothes || (isOther && !lastWish(situation))) return inClothes('look', line, menu)
-  if (!last) return []
   if (want === 'again') {
     const moves = deeds.filter(({ tool }) => tool !== 'look')
+    const { move: named } = MOVE_AGAIN.exec(line)?.groups ?? {}
+    const [move] = named ? await deedsOf({ want: 'motion', line: named }, situation) : []
+    const isDance =
+      isDanceOf(menu, move && nameOf(move)) && moves.some((deed) => isDanceOf(menu, nameOf(deed)))
+    if (move && !isDance) return [move]
     return moves.length > 0 ? moves : deeds
   }
+  if (!last) return []
   const face = await express(line, 'none')
   switch (last.tool) {
     case 'photo':
@@ -62,6 +69,7 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
     case 'act':
       return isOther ? [inWords('act', action, line)] : [last]
     case 'pose':
+      if (COUNT.test(line)) return [last]
       // "The other side": her page would take what she holds for it.
       if (isOther || followUp(line, { latest: 'pose' }) || !(await isSamePose(line, `${nameOf(last)}`))) break
       return face.args[0] === 'none' ? [] : [face]
@@ -79,6 +87,39 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   if (isOther && isDanceOf(menu, nameOf(last))) return deedsOf({ want: 'motion', line: 'dance' }, situation)
   if (last.tool === 'face' && !['none', last.args[0]].includes(face.args[0])) return [face]
   return [/^(?:face|motion)$/.test(last.tool) && !isOther ? { ...last, says: wordsFor('change') } : last]
+}
+
+/** "Ten of those", "three more". */
+const COUNT = /\b(?:two|three|four|five|six|ten|twenty|\d+)\b|[两三四五六十\d]个/i
+
+/** "Do that spin thing again" says what, whatever came after it. */
+const MOVE_AGAIN =
+  /\b(?:the|that|your) (?<move>[\w-]+)(?: (?:thing|move|bit))? (?:again|once more|one more time|from (?:before|earlier|yesterday))\b/i
+
+const OF_CLOTHES = /\b(?:shoes|hair|wear|outfit|clothes)\b|穿|鞋|衣服|头发/i
+const SHOW_IT =
+  /^(?:(?:ok(?:ay)?|well|so|go on(?: then)?|right|and|then|come on)[,.!]* )*(?:(?:let'?s|lemme|let me|can i|could i|i want to|i wanna|i'd like to) see (?:it|them|'?em|that|those|you in (?:it|them|that))|show me(?: (?:it|them|that))?|(?:go with|wear|put on|try) (?:it|them|that|those|that one)|put (?:it|them|that|those) on)(?: (?:on you|then|now|please))*[.!?]*$|^(?:那就?)?(?:穿上?|换上)(?:它|这个|那个)?(?:[给让]我)?(?:看看|瞧瞧)?[吧呗呀]?[。！]?$/i
+
+/** "Which shoes do you like best?", "let me see them": she puts on what was only talked of. */
+export function putOn(line: string, { menu, thoughts }: Situation): readonly ToolCall[] {
+  const { deeds = [], heard = '' } = thoughts.at(-1) ?? {}
+  const isOfClothes = deeds.length === 0 && (namesClothes(heard) || OF_CLOTHES.test(heard))
+  return isOfClothes && SHOW_IT.test(line) ? inClothes('look', heard, menu) : []
+}
+
+const ASKS_NAME =
+  /\bwhat(?:'s| is| was| do you call) (?:that|this|it|the)\b(?:.*\b(?:called|name)\b)?[\s?!.]*$|\bname of (?:that|this)\b|叫什么/i
+
+/** Tells what she has just done, to who asks for its name; empty where nobody does, or it has none. */
+export async function nameAsked(line: string, situation: Situation): Promise<string> {
+  const { menu, thoughts } = situation
+  const last = thoughts.at(-1)?.deeds.at(-1)
+  if (!menu || !last || !ASKS_NAME.test(line)) return ''
+  const lang = langOf(line)
+  const clip = menu.clips.find(({ id }) => id === nameOf(last))
+  const pose = last.tool === 'pose' ? await libraryPose(`${nameOf(last)}`) : ''
+  const name = clip ? nameFor(clip, lang) : menu.studio.poses?.library?.find(({ id }) => id === pose)?.name
+  return name ? worded(lang, `That’s “${name}”.`, `这叫“${name}”。`) : ''
 }
 
 async function isSamePose(line: string, held: string): Promise<boolean> {

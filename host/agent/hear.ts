@@ -1,4 +1,7 @@
+import { namesClothes } from '../../src/body/clothes-words'
+import { normalizeRequest } from '../../src/companion/normalize-request'
 import { type Chances, likeliest } from '../mind/mind'
+import { VERBS } from '../mind/verbs'
 import { grouped, wantsOf } from '../mind/wants'
 import { TOLD } from './listen'
 
@@ -47,14 +50,15 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!if you |(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them)) (?=in (?:an?|your|some) (?!hair|hand|row|minute|moment|way|while|bit|hurry)\b)|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!(?:if you|like|as if|as though|or) |(?:will|would|won't|can|could) you\W*$|(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them|are|is|was|be|still|look)) (?=in (?:an?|your|some) (?!hair|hand)\b)|(?=陪我聊)/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
  */
 const APART = 1.2
 
-const SURE = 0.8
+const SURE = 0.85
+const CLEARLY = 0.6
 /** How much less likely a wish is where people tell something. */
 const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
@@ -62,35 +66,85 @@ const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 
+/** Every sentence says something of its own: "my son is here. Wave!" */
+const SENTENCES = /(?<=[.!?…]) +(?!(?:if|like|as|because|cos|or)\b)(?=\S)|(?<=[。！？])(?=.)/i
+
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
-export async function hear(line: string, isAfterWish = false): Promise<readonly Part[]> {
-  const judge = (words: string) => judged(words, isAfterWish)
+export async function hear(line: string, after?: Subject): Promise<readonly Part[]> {
+  const known = new Map<string, ReturnType<Judge>>()
+  const judge: Judge = (words) => {
+    const heard = known.get(words) ?? judged(words, after)
+    known.set(words, heard)
+    return heard
+  }
+  const parts: Judged[] = []
+  let told = ''
+  for (const sentence of line.split(SENTENCES)) {
+    const found = await partsOf(sentence, told, judge, after !== undefined)
+    parts.push(...found)
+    told = found.every(({ topic }) => TOLD.test(topic)) ? `${told}${sentence} ` : ''
+  }
+  if (!parts.every(isTold)) return joined(withoutReasons(parts).map(withoutGuess), line)
   const [whole] = await judge(line)
-  // "Sit still, my teacher always said."
-  if (TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [whole]
-  const seams = [...line.matchAll(SEAMS)].filter(
-    ({ index, 0: seam }) => index && index + seam.length < line.length,
+  // A story is one, however long it is: "we're getting divorced. But we still have dinner on Sundays."
+  return isTold(whole) && parts.every(({ topic }) => TOLD.test(topic)) ? [whole] : parts
+}
+
+/** Beside a wish she says nothing of what she can't do, or of a life in danger, unless that is clearly meant. */
+const withoutGuess = (part: Judged): Part =>
+  part.want === 'talk' && /^(?:unable|crisis)/.test(part.topic) && part.clear < CLEARLY
+    ? { ...part, topic: '' }
+    : part
+
+/** "Lean on something, you're standing like a robot" and "slower, I blinked" tell why. */
+const withoutReasons = (parts: readonly Judged[]): readonly Judged[] =>
+  parts.filter(
+    ({ want, line }, i) =>
+      isTold(parts[i]) || OF_LOOKS.test(want) || !REASON.test(line) || parts.slice(0, i).every(isTold),
   )
+const REASON =
+  /^(?:one of us|you(?:'re|'ve| are| look| were)|i (?:blinked|missed|was|had|didn't|can't|couldn't)|he|she|they|it's)\b/i
+
+/** The parts of one sentence, after what was `told` in those before it. */
+async function partsOf(
+  line: string,
+  told: string,
+  judge: Judge,
+  isAfterWish: boolean,
+): Promise<readonly Judged[]> {
+  const [whole] = await judge(told + line)
+  // "Sit still, my teacher always said."
+  if (TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [{ ...whole, line }]
+  const seams = [...line.matchAll(SEAMS)].filter(({ index, 0: seam }) => {
+    const rest = line.slice(index + seam.length)
+    // "Dance in a red dress", but not "on the bus in your town".
+    return index && rest && (seam !== ' ' || !/^in\b/i.test(rest) || namesClothes(rest))
+  })
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  const heard = await Promise.all(starts.map((start, i) => judge(line.slice(start, ends[i]).trim())))
+  const between = (from: number, to: number) => judge(line.slice(starts[from], ends[to]).trim())
+  const heard = await Promise.all(starts.map((_, i) => between(i, i)))
+  /** Whether a clause goes on with what the one before it has begun to tell. */
+  const isToldOn = await Promise.all(
+    starts.map(async (_, i) => i > 0 && isTold(heard[i - 1][0]) && isTold((await between(i - 1, i))[0])),
+  )
   /** How sure it is that the words from one clause to another are a part by themselves. */
   const surenessOf = (part: Judged, from: number, to: number): number => {
-    const clauses = to > from && !isTold(part) ? heard.slice(from, to + 1) : []
+    const clauses = to > from ? heard.slice(from, to + 1) : []
     const share = Math.min(1, ...clauses.map((clause) => shareOf(part, clause)))
     const isInStory = whole.want === 'talk' || (from > 0 && isTold(heard[from - 1][0]))
-    const isInside = whole.want === 'talk' && from > 0 && to < ends.length - 1
+    const isInside = whole.want === 'talk' && isToldOn[from] && to < ends.length - 1
+    const isVague = BARE.test(`${part.want} ${part.line}`) || (!isAfterWish && isLeaning(part))
     const isUnlikely = isTold(part)
       ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
-      : isInside ||
-        (isInStory && (BARE.test(`${part.want} ${part.line}`) || (!isAfterWish && LEANING.has(part.want))))
+      : isInside || (isInStory && isVague)
     return part.chance * share * (isUnlikely ? IN_TALK : 1)
   }
   /** The surest way to hear the line up to each place. */
   const ways: Way[] = [{ sureness: 1, parts: [] }]
-  for (const [to, end] of ends.entries()) {
+  for (const to of ends.keys()) {
     const next = ways.map(async ({ sureness, parts }, from): Promise<readonly Way[]> => {
-      const readings = await judge(line.slice(starts[from], end).trim())
+      const readings = await between(from, to)
       return readings.map((part) => {
         const isStory = isTold(part) && parts.every(isTold)
         const apart = from > 0 && !isStory ? APART : 1
@@ -100,26 +154,37 @@ export async function hear(line: string, isAfterWish = false): Promise<readonly 
     const all = (await Promise.all(next)).flat()
     ways.push(all.reduce((best, way) => (way.sureness > best.sureness ? way : best)))
   }
-  const { parts } = ways.at(-1)!
-  // A story is one, however many clauses it has: "we're getting divorced, but we still have dinner on Sundays".
-  if (isTold(whole) && parts.every(({ topic }) => TOLD.test(topic))) return [whole]
-  return parts.every(isTold) ? parts : joined(parts, line)
+  return ways.at(-1)!.parts
 }
 
 /** How much of a wish one of its clauses is: "raise your arms and smile" is no smile, however much it sounds like one. */
-const shareOf = ({ want }: Judged, [clause]: readonly Judged[]): number =>
-  clause.want === want || isTold(clause) ? ALIKE : Math.min(ALIKE, APART * (1 - clause.chance))
+function shareOf(part: Judged, [clause]: readonly Judged[]): number {
+  // Stories are full of what sounds like orders; a question has room for none.
+  if (isTold(part))
+    return isTold(clause) || TOLD.test(part.topic) || !isOrder(clause) ? 1 : APART * (1 - clause.chance)
+  const isOne = isAlike(part.want, clause.want) || isTold(clause)
+  return isOne ? ALIKE : Math.min(ALIKE, APART * (1 - clause.chance))
+}
+const isAlike = (want: string, other: string): boolean =>
+  want === other || (OF_LOOKS.test(want) && OF_LOOKS.test(other))
+const OF_LOOKS = /^(?:look|restyle)$/
 /** Two wishes of one kind are still two: what they come to together is seen later. */
 const ALIKE = 0.7
 
 /** What only tells more of a wish before it: "put on the black one, the one for going out", "lie down and chill". */
 const MORE: ReadonlyMap<string, RegExp> = new Map([
-  ['look', /^(?:look|restyle|pick|other|change)$/],
+  ['look', /^(?:look|restyle|pick|other|change|keep)$/],
   ['restyle', /^(?:look|restyle)$/],
   ['pose', /^(?:stop|rest|change|less)$/],
-  ['change', /^(?:change|less|other)$/],
+  ['photo', /^(?:photo|pick)$/],
+  ['motion', /^pick$/],
+  ['change', /^(?:change|less|other|earlier)$/],
   ['again', /^(?:change|less|restyle|other|earlier)$/],
-  ['other', /^(?:look|restyle|change|less)$/],
+  ['other', /^(?:look|restyle|change|less|earlier)$/],
+  ['less', /^earlier$/],
+  ['closer', /^away$/],
+  ['away', /^closer$/],
+  ['wake', /^(?:pose|rest)$/],
 ])
 export const THEN = /then|再|然后|接着|after/i
 
@@ -130,8 +195,8 @@ function joined(parts: readonly Part[], said: string): readonly Part[] {
     const last = all.at(-1)
     const start = said.indexOf(part.line, end)
     if (last && MORE.get(last.want)?.test(part.want) && !THEN.test(said.slice(end, start))) {
-      const want = last.want === 'again' ? part.want : last.want
-      const more = last.want === 'pose' ? '' : said.slice(end, start) + part.line
+      const want = last.want === 'again' || part.want === 'earlier' ? part.want : last.want
+      const more = /^(?:pose|motion|photo)$/.test(last.want) ? '' : said.slice(end, start) + part.line
       all[all.length - 1] = { ...last, want, line: last.line + more }
     } else all.push(part)
     end = start + part.line.length
@@ -147,28 +212,61 @@ const LAST = /^before you\b/i
 /** Talk that asks for nothing: what she can't do is asked for, too. */
 const isTold = ({ want, topic }: Part): boolean => want === 'talk' && !topic.startsWith('unable')
 
+/** Whether a part leaves open what it is about. "Make them black" is an order all the same. */
+const isLeaning = (part: Part): boolean => LEANING.has(part.want) && !isOrder(part)
+const isOrder = ({ line }: Part): boolean => VERBS.has(normalizeRequest(line).split(' ')[0])
+
 interface Judged extends Part {
   readonly chance: number
+  /** How likely the topic of talk is. */
+  readonly clear: number
 }
+
+/** Hears words as one thing. */
+type Judge = (words: string) => Promise<readonly [Judged, Judged]>
 
 interface Way {
   readonly sureness: number
-  readonly parts: readonly Part[]
+  readonly parts: readonly Judged[]
+}
+
+/** What the talk is about: the tool that did the last wish, or only "talk" where none could. */
+export type Subject = Tool | 'talk'
+/** What is likely to be asked for next: "look casual" is a pose for who is posing, and an outfit for who gets dressed. */
+const NEXT: ReadonlyMap<Subject, RegExp> = new Map([
+  ['look', /^(?:look|restyle|show|back)\b/],
+  ['pose', /^pose\b/],
+  ['act', /^act\b/],
+  ['face', /^act\b/],
+  ['motion', /^motion$/],
+])
+const LIKELIER = 2
+
+function ofSubject(wants: Chances, after?: Subject): Chances {
+  const next = after && NEXT.get(after)
+  if (!next) return wants
+  const all = [...wants].map(
+    ([want, chance]) => [want, next.test(want) ? chance * LIKELIER : chance] as const,
+  )
+  const sum = all.reduce((total, [, chance]) => total + chance, 0)
+  return new Map(all.map(([want, chance]) => [want, chance / sum]))
 }
 
 /** How much likelier words are about the wish before them than about any that was long ago. */
 const AFTER_WISH = 2
 
 /** What words want, heard as one thing: as a wish and as talk, the likelier first. */
-async function judged(line: string, isAfterWish: boolean): Promise<readonly [Judged, Judged]> {
-  const wants = await wantsOf(line)
+async function judged(line: string, after?: Subject): Promise<readonly [Judged, Judged]> {
+  const wants = ofSubject(await wantsOf(line), after)
   const tools = new Map(grouped(wants, toolOf))
-  const talk: Judged = { line, want: 'talk', topic: topicOf(wants), chance: tools.get('talk') ?? 0 }
+  const topic = topicOf(wants)
+  const clear = grouped(wants, (one) => one.split(' ')[1]).get(topic.split(' ')[0]) ?? 0
+  const talk: Judged = { line, want: 'talk', topic, chance: tools.get('talk') ?? 0, clear }
   tools.delete('talk')
   const [tool, chance] = likeliest(tools)
   const want = likeliest(wants)[0] === 'restyle' ? 'restyle' : tool
-  const wish: Judged = { line, want, topic: '', chance }
-  if (!isAfterWish) return chance > talk.chance ? [wish, talk] : [talk, wish]
+  const wish: Judged = { line, want, topic: '', chance, clear: 1 }
+  if (!after) return chance > talk.chance ? [wish, talk] : [talk, wish]
   const [leaning, others] = [true, false].map(
     (leans) =>
       new Map([...wants].filter(([one]) => (one === 'restyle' || LEANING.has(toolOf(one))) === leans)),

@@ -8,7 +8,7 @@ const WISH = [
 ].join('|')
 /** "My friend Leo" is Leo. */
 const WHOM =
-  '(?:(?:my|our|his|her) [\\p{L}-]+ (?=[\\p{L}-]+$))?(?<whom>(?!(?:me|us|an?|that|it|in|and|now|again|please|some\\w*|any\\w*)\\b)(?:(?:my|our|the|his|her) )?[\\p{L}-]+)'
+  '(?:(?:my|our|his|her) [\\p{L}-]+ (?=[\\p{L}-]+$))?(?<whom>(?!(?:me|us|an?|that|it|in|and|now|again|please|some\\w*|any\\w*|back|too|first|nicely|properly|politely|loudly)\\b)(?:(?:my|our|the|his|her) )?[\\p{L}-]+)'
 const REQUESTS = [
   `^(?:say|shout) (?:an? )?(?:big )?(?<words>${WISH})\\b(?: (?:to|for))?(?: ${WHOM})?`,
   `^(?:wish|tell) ${WHOM} (?:an? |the )?(?:very )?(?<words>${WISH})\\b`,
@@ -32,7 +32,9 @@ const TO_HIM: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** What she is to say to somebody, as in "wish Leo a happy birthday", and what the other clauses ask of her. */
-export function passedOn(line: string): { readonly say: string; readonly rest: string } | null {
+export function passedOn(
+  line: string,
+): { readonly say: string; readonly rest: string; readonly greets: boolean } | null {
   const clauses = line.split(SEAMS)
   for (const clause of clauses) {
     const request = normalizeRequest(clause)
@@ -44,8 +46,8 @@ export function passedOn(line: string): { readonly say: string; readonly rest: s
     const others = clauses.filter((other) => other !== clause && !NAME.test(other))
     return {
       say: `${[capital(said), ...(called ? [capital(called)] : [])].join(/\s/.test(said) ? ', ' : ' ')}!`,
-      // Who greets somebody waves.
-      rest: others.join(', ') || (HELLO.test(words) ? 'wave' : ''),
+      rest: others.join(', '),
+      greets: HELLO.test(words),
     }
   }
   return null
