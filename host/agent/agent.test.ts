@@ -96,6 +96,10 @@ it.each([
   ['走了一天了,快坐下吧', 'body-pose'],
   ["you'd look great in a skirt, try one", 'look'],
   ['wave, then bow and smile', 'wave + formal-bow + smile'],
+  ['my niece is visiting. Jump! She loves that.', 'happy-jump-female'],
+  ['bow, no wait, wave', 'wave'],
+  ['look surprised, like somebody rang at midnight', 'surprise'],
+  ["come closer, I can't see your face", 'closer'],
   ['save this one and show me a few more', 'look + look'],
   ['kneel and do a heart with your hands', 'body-pose + heart-gesture'],
   ['给我跳个舞吧', 'joyful-sway'],
@@ -187,7 +191,9 @@ it.each([
   [['blow us a kiss', 'a huge one lol'], 'blow-kiss'],
   [['pretend you are a werewolf', 'fiercer'], 'silly'],
   [['wave to the bus', 'and its driver too'], 'wave'],
-  [['would you like to dance?', 'yes'], 'joyful-sway'],
+  [['do you like dancing?', 'yes'], 'joyful-sway'],
+  [['blow me a kiss', 'slower, I was yawning'], 'blow-kiss'],
+  [['which shoes do you like best?', 'ok, let me see them'], 'look'],
 ])('takes the last of %j for what came before it', async (lines, did) =>
   expect((await then(lines, DANCES)).did).toBe(did),
 )
@@ -217,6 +223,9 @@ it('does the second of the moves that she has proposed, and tells another joke',
   const [joke, other] = [await then(['tell me a joke']), await then(['tell me a joke', 'haha', 'one more'])]
   expect([joke.topic, other.topic]).toEqual(['joke', 'joke'])
 })
+
+it('tells what it was that she has just done', async () =>
+  expect((await then(['dance for us', "what's that one called?"])).say).toBe('That’s “Happy dance”.'))
 
 it('takes a yes for an answer to what her page asked', async () => {
   expect((await hears('yes please', MENU, [], true)).did).toBe('look')

@@ -234,7 +234,6 @@ interface Way {
 export type Subject = Tool | 'talk'
 /** What is likely to be asked for next: "look casual" is a pose for who is posing, and an outfit for who gets dressed. */
 const NEXT: ReadonlyMap<Subject, RegExp> = new Map([
-  ['look', /^(?:look|restyle|show|back)\b/],
   ['pose', /^pose\b/],
   ['act', /^act\b/],
   ['face', /^act\b/],
