@@ -148,6 +148,8 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }
 
+/** "A grey one", of what she hasn't got. */
+const ONE = /^(?:an?|the|in)?\b.{0,20}\bones?[.!?]*$/i
 const ASKS_WHAT = /\b(?:what|how)\b|\?|多少|几/i
 
 /** "Smile, but keep your eyes closed" changes what the line itself has `begun` with. */
@@ -156,6 +158,8 @@ function toolsFor(
   situation: Situation,
   begun: readonly ToolCall[],
 ): Promise<readonly ToolCall[]> {
+  const isLeft = ONE.test(wish.line) && lastWish(situation)?.deeds.at(-1)?.isRefused
+  if (wish.want === 'look' && isLeft) return changed({ ...wish, want: 'restyle' }, situation)
   if (!LEANING.has(wish.want)) return deedsOf(wish, situation)
   const thoughts = [...situation.thoughts, ...(begun.length > 0 ? [{ ...NOTHING, deeds: begun }] : [])]
   return changed(wish, { ...situation, thoughts })
