@@ -2,10 +2,11 @@ import type { ComposedPose, ComposeRequest } from '../../src/poses/studio/pose-s
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { likeliest } from '../mind/mind'
 import { wantsIn } from '../mind/wants'
+import { armsFor } from './aim'
 import { byHerPose } from './by-her-pose'
 import { changesMeant, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
-import { partOf } from './known'
+import { namedIn, partOf } from './known'
 import {
   armIn,
   both,
@@ -13,6 +14,7 @@ import {
   mirrored,
   movesArms,
   movesLegs,
+  OF_ARM,
   setsFeet,
   shapesHands,
   tellsBody,
@@ -33,6 +35,10 @@ const BY_DEGREES =
 
 const SEATED = /^sit_|^kneel/
 
+/** "Stand up but leave your arms": what isn't told stays as it is, though she gets up for it. */
+const KEPT =
+  /,? (?:(?:but|and|while),? )?(?:leave|keep|leaving|keeping) (?:(?:your|the|both) )?(?:arms?|hands?|them)(?: (?:like (?:that|this)|(?:as|where) they are|there|the same|still|in place))?[.!]*$/i
+
 /** A written pose with what was told of it. What comes of that, such as a bend to where her hands go, is found anew each time. */
 type ComposedSpec = WrittenPoseSpec & { readonly told?: PosePart }
 
@@ -51,14 +57,16 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   if (revise) return answer(revised(revise.previous, revise.problems))
   const before = current && { ...toldOf(current), support: current.support, reply: undefined }
   if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
-  const told = await poseIn(before ? byHerPose(prompt, before) : prompt, before !== undefined)
+  const wish = prompt.replace(KEPT, '')
+  const told = await poseIn(before ? byHerPose(wish, before) : wish, before !== undefined)
   if (!told) return { ok: false, error: 'I don’t know that pose.' }
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(writtenOf(current.name, mirrored(before)))
   }
-  const stays = before && staysIn(before, told, prompt)
-  const pose = stays ? together(before, told.pieces.map(onHer)) : told.part
+  const stays = before && (wish !== prompt || staysIn(before, told, prompt))
+  const held = wish === prompt ? before : before && inPlace(before)
+  const pose = stays ? together(held!, told.pieces.map(onHer)) : told.part
   const { reply = 'Like this?' } = pose
   const missed = told.missed.length > 0 ? ` I don’t know how to do “${told.missed.join('” and “')}”.` : ''
   return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
@@ -78,7 +86,7 @@ export interface HowSheIs {
 
 /** Whether a line asks for a pose that is to be written: small steps from where she is would miss that. */
 export async function asksForPose(line: string, { stands, current }: HowSheIs): Promise<boolean> {
-  const told = await poseIn(line, current !== undefined)
+  const told = await poseIn(line.replace(KEPT, ''), current !== undefined)
   if (!told) return false
   const isStep = told.pieces.length < (current ? 3 : 2) && BY_DEGREES.test(line)
   if (!told.name && isStep) return false
@@ -115,7 +123,9 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
   const [want, chance] = likeliest(await wantsIn(whole))
   const isOfClothes = /^(?:look|restyle)$/.test(want)
   // "Clothes for a walk with the dog" are no walk with him.
-  if (isOfClothes && chance > SURE) return { line: whole, isPose: false, about: whole, isOfClothes }
+  // Nor is "put on lipstick" anything to wear: that is a pose by its very words.
+  if (isOfClothes && chance > SURE && (await namedIn(whole))?.chance !== 1)
+    return { line: whole, isPose: false, about: whole, isOfClothes }
   if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
   const changes = (await changesMeant(whole, last)) ?? undefined
   const isPose = how.isWritten === true && how.current !== undefined && changes?.every(isStep) === true
@@ -141,6 +151,13 @@ function staysIn(before: PosePart, { name, part }: ToldPose, line: string): bool
   if (part.only || !tellsBody(part) || SEATED.test(support) || part.instead?.[support]) return true
   // A sign of her hands is given as well on one leg; another sign takes its place.
   return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
+}
+
+/** The same with her arms where they point in space, for her to get up without them. */
+function inPlace(pose: PosePart): PosePart {
+  const { body, spine, contacts = [] } = pose
+  if (contacts.some(({ part }) => OF_ARM.test(part))) return pose
+  return { ...pose, sides: armsFor(pose.sides, -(body?.lean ?? 0) - (spine?.bend ?? 0)) }
 }
 
 /** What a pose by its name adds to the one that she is in: her legs and her back stay as they are. */

@@ -24,6 +24,11 @@ const FRAME = new RegExp(
   ].join('|')}) `,
 )
 const ARTICLE = /^(?:an?|the) /
+/** "Like somebody who's seasick" is "seasick", and her keys are yours. */
+const SOMEBODY =
+  /^(?:like |as if |as )?(?:somebody|someone|a (?:person|woman|man|girl|boy|guy)) (?:who(?:'s|'d)? |that(?:'s)? )?(?:(?:is|was|are) )?/
+const YOU = /^(?:you (?!are\b)|be |feel )/
+const THEIR = /\b(?:her|his|their|its|one's)\b/g
 /** Which one of a pair does it changes nothing of what is done. */
 export const SIDE =
   /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek|side)s?\b)/g
@@ -31,7 +36,8 @@ export const SIDE =
 /** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */
 const bare = (words: string): string => {
   const line = normalizeRequest(words)
-  return line.replace(FRAME, '').replace(ARTICLE, '').replace(SIDE, '') || line
+  const told = line.replace(FRAME, '').replace(SOMEBODY, '').replace(YOU, '').replace(THEIR, 'your')
+  return told.replace(ARTICLE, '').replace(SIDE, '') || line
 }
 
 /** Those of the library that show a feeling. */
@@ -60,6 +66,9 @@ const GISTS = new Gists(PARTS.flatMap((part) => part.said.map((line) => [bare(li
 /** What a line tells of her limbs, part by part. */
 export const toldIn = (line: string): readonly Told<KnownPose>[] => GISTS.read(line)
 
+/** What a line of other things gives to the likeliest pose. */
+const STRAY = 0.05
+
 /** Tells which of some poses is meant by words, if any is. */
 function telling(known: readonly KnownPose[]): (words: string) => Promise<Known | null> {
   const entries = new Map(known.map((pose) => [pose.name.replaceAll(' ', '-'), pose]))
@@ -72,9 +81,15 @@ function telling(known: readonly KnownPose[]): (words: string) => Promise<Known 
   }
   return async (words) => {
     const mind = await Mind.open()
-    const [id, chance] = likeliest(await mind.chances(bare(words), choice))
+    const chances = await mind.chances(bare(words), choice)
+    const [id, chance] = likeliest(chances)
     const pose = entries.get(id)
-    return pose ? { ...pose, chance } : null
+    if (!pose) return null
+    const rival = Math.max(
+      ...[...chances].map(([other, its]) => (other === id || other === 'none' ? 0 : its)),
+    )
+    // Among hundreds each gets a little: what counts is how far the first is ahead of the next, and of none.
+    return { ...pose, chance: chance === 1 ? 1 : chance / (chance + rival + chances.get('none')! + STRAY) }
   }
 }
 

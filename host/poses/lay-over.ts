@@ -151,7 +151,7 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   if (held) return lifted === 'left' ? mirrored(held) : held
   const other = PARTS.get(resting || instead[support] || '')
   if (other && (resting || part.support)) return fitted(under, other)
-  const isOnly = part.only === 'bends' || part.only === 'turns hands'
+  const isOnly = /^(?:bends|turns hands|folds)$/.test(part.only ?? '')
   if (!other && isOnly && under.only !== part.only) return fitted(under, into(under, part))
   const over = onItsToes(under, other ? inPlace(part, other) : part)
   if (over.support || ON_FEET.includes(support)) return over
@@ -224,6 +224,8 @@ function into({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
       const flexion = Math.max(hip.flexion ?? 0, told.hip.flexion ?? 0)
       return { ...legIn(own), hip: { ...hip, flexion }, knee: Math.max(knee, told.knee ?? 0) }
     }
+    if (over.only === 'folds' && told.shoulder && shoulder && !hangs(own))
+      return { ...armIn(own), elbow: told.elbow }
     if (over.only === 'bends') {
       if (!SIDES.some(isHeld)) return told
       const dir = Math.max(shoulder?.dir ?? 0, told.shoulder?.dir ?? 0)

@@ -4,9 +4,9 @@ import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/writt
 /**
  * What a part does to others instead of holding her in some way: "bends" leaves a hand or a foot where it is put, and
  * "turns hands" an arm where it is told to be; "lets go" is done before the same arm does anything else, and "mirrors"
- * turns the pose round that she is in, and "adds" goes on top of what she does.
+ * turns the pose round that she is in, and "adds" goes on top of what she does. "folds" bends an arm where it points.
  */
-const ONLY = ['bends', 'turns hands', 'lets go', 'mirrors', 'adds'] as const
+const ONLY = ['bends', 'turns hands', 'folds', 'lets go', 'mirrors', 'adds'] as const
 type Only = (typeof ONLY)[number]
 
 /** What a pose is made of; a part of one leaves the rest of her as it is. */

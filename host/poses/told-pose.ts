@@ -29,7 +29,7 @@ export interface ToldPart {
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
   /** One name among all. */
-  name: 0.7,
+  name: 0.6,
   /** How she holds a part of her. */
   part: 0.6,
   /** A name for what is told limb by limb as well. */
