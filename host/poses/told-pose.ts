@@ -159,13 +159,13 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   return { words, pieces: [...others, { ...part, words, isNamed: false }], name: null, isHeard: true }
 }
 
-const GAZE = /^(?:and |then )?(?:look|gaze|stare|peer|glance) (?:\w+ )?(?:at|for|towards|into) /
+const GAZE = /\b(?:look|gaze|stare|peer|glance) (?:\w+ )?(?:at|for|towards|into) |\bwatch/
 
 /** "Look at a beetle on the ground": what she looks at is no pose that she takes. "Look at your watch" is one. */
-const isOnlySeen = (words: string, pieces: readonly Piece[], name: KnownPose | null): boolean =>
+const isOnlySeen = (words: string, pieces: readonly Piece[], name: Known | null): boolean =>
   GAZE.test(words) &&
   pieces.some(({ part }) => part.head ?? part.looksAside) &&
-  !name?.said.some((line) => /\b(?:look|watch|star)/.test(line))
+  !(name && name.chance > CHANCE.name && name.said.some((line) => GAZE.test(line)))
 
 const told = new Map<string, ReadonlySet<string>>()
 
