@@ -115,6 +115,8 @@ export interface Wearer {
   /** How high a skirt's hem is to hang, and how far its folds open: else it stands between parted knees like a board. */
   readonly hem?: number
   readonly opens?: number
+  /** How high a coat's hem hangs that would lie on the floor: there it stood behind her like a box. */
+  readonly tail?: number
 }
 
 /** Rows that go with her skin. */
@@ -250,7 +252,7 @@ class Cloth {
    */
   #opensAt(at: number): Vec3 {
     const { open, top } = this.sheet.spec
-    const { folded, middle, stand } = this.wearer
+    const { folded, middle, stand, tail } = this.wearer
     const [x, y, z] = this.#cutAt(at)
     const held = this.#cutAt(at % this.#row)
     const angle = Math.atan2(x, z)
@@ -264,7 +266,7 @@ class Cloth {
       from[1] + y - held[1],
       from[2] + wide * Math.cos(to) - held[2],
     ]
-    const deep = Math.max(0, -place[1])
+    const deep = tail === undefined ? Math.max(0, -place[1]) : 0
     const [aside, ahead] = [place[0] - middle[0], place[2] - middle[2]]
     const away = deep / (Math.hypot(aside, ahead) + 1e-6)
     return [place[0] + away * aside, place[1] + deep, place[2] + away * ahead]
@@ -318,7 +320,7 @@ class Cloth {
       const down = Math.floor(at / this.#row) / sheet.rows
       const along = sheet.isClosed ? 1 : 0
       shift(push, 0, hands * HANDS.smooths * down, along * x, Math.min(0, y), along * z)
-      if (joints[at + 1]! < floor + 0.03) {
+      if (joints[at + 1]! < floor + 0.03 && (sheet.isClosed || wearer.tail === undefined)) {
         const out = joints[at]! - wearer.middle[0]
         const ahead = joints[at + 2]! - wearer.middle[2]
         shift(push, 0, (hands * HANDS.spreads) / (Math.hypot(out, ahead) + 1e-6), out, 0, ahead)
@@ -336,10 +338,10 @@ class Cloth {
 
   /** Takes up a skirt's hem, or lets it down, to one height where it hangs. */
   #even(): void {
-    const { hem: height } = this.wearer
-    if (height === undefined || !this.sheet.isClosed) return
+    const height = this.sheet.isClosed ? this.wearer.hem : this.wearer.tail
+    if (height === undefined) return
     const hem = this.joints.length - this.#row + 1
-    const least = this.wearer.seat ? HEM.least : 1
+    const least = this.wearer.seat || !this.sheet.isClosed ? HEM.least : 1
     const lengths = this.#columns.map((length, column) => {
       const at = hem + 4 * column
       const off = HEM.share * (this.joints[at]! + HEM.soon * this.#speeds[at]! - height)

@@ -3,18 +3,10 @@ import { type Ktx2Options, ktx2 } from '../gltf/ktx2'
 import { type Picture, srgb } from '../gltf/png'
 import { halved, relief, remembered, type Weave, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
-import { itemId, PLAIN, PRINTS } from './pack/items'
+import { isSized, itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
-import {
-  CHECKS,
-  FABRICS,
-  type Fabric,
-  fileOf,
-  plainOf,
-  RELIEF_SIZE,
-  reliefOf,
-  SIZES,
-} from './wardrobe/cloths'
+import { FABRICS, type Fabric, fileOf, plainOf, RELIEF_SIZE, reliefOf, SIZES } from './wardrobe/cloths'
+import { PRINT } from './wardrobe/prints'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
@@ -57,13 +49,16 @@ async function dye(kind: string, small: Weave, large: Weave): Promise<MadeFile[]
     for (const [i, [, hex]] of colours.entries()) {
       const id = itemId(slot, first + i)
       const path = `${PACK.folder}/${id}`
-      const second = PRINTS[id]
-      if (second === undefined) {
+      const printed = PRINTS[id]
+      if (!printed) {
         files.push({ path: `${path}.jpg`, bytes: await jpeg(woven(small, SIZES[0], srgb(hex))) })
         continue
       }
-      for (const picture of everySize(woven(large, LARGEST, srgb(hex), CHECKS, srgb(second))))
-        files.push({ path: `${path}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
+      const sizes = everySize(woven(large, LARGEST, srgb(hex), PRINT[printed.print], srgb(printed.second)))
+      if (isSized(id))
+        for (const picture of sizes)
+          files.push({ path: `${path}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
+      else files.push({ path: `${path}.jpg`, bytes: await jpeg(sizes.at(-1)!) })
     }
   }
   return files

@@ -94,9 +94,8 @@ describe('looks', () => {
   it('says so when she wears that colour already, or has none of it', async () => {
     await ask('make the shirt blue')
     expect(await text('make the shirt blue')).toBe('I’m wearing that already.')
-    expect(await text('a yellow dress')).toMatch(
-      /^Sarah's dress doesn't come in yellow. Here is the closest: Ivory/,
-    )
+    expect(await text('a yellow dress')).toMatch(/^Here you go: Gold sparkly/)
+    expect(await text('a purple dress')).toMatch(/^Sarah's dress doesn't come in purple\./)
   })
 
   it('changes one thing at a time', async () => {
@@ -115,9 +114,12 @@ describe('looks', () => {
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
     ['take out those earrings', 'No earrings', { accessory: 'none' }],
+    ['put on a scarf', 'Scarf', { accessory: 'scarf' }],
+    ['take off the scarf', 'No scarf', { accessory: 'none' }],
     ['take off your makeup', 'No makeup', { 'texture:skin': 'sarah-original/skin-001' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
     if (title === 'No earrings') await ask('put on earrings')
+    if (title === 'No scarf') await ask('put on a scarf')
     await ask('put on a black dress')
     const before = her.wears()
     expect(await text(sentence)).toContain(`Here you go: ${title}. `)
@@ -156,7 +158,7 @@ describe('looks', () => {
     // Whoever hands these on says that they are about her looks.
     ['a little more light on your face', 'I’m not sure what I should change for that.'],
     ['make your top green', 'This teal is as green as my tie-front top gets.'],
-    ['make the shirt yellow', "Sarah's top doesn't come in yellow."],
+    ['make the shirt yellow', "Sarah's top doesn't come in yellow; in yellow she has her v-neck dress."],
     ['wear your hair like she does', 'My hair always stays like this, but I can change its colour.'],
     ['看看你的鞋子', '我已经穿着了。'],
   ])('keeps her clothes on, and says why: %s', async (prompt, answer) => {

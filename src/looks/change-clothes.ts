@@ -1,10 +1,10 @@
 import type { LookSelection } from '../options/look-selection'
-import { changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO, WORN_ALREADY } from './change-detail'
+import { accessoriesIn, changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO, WORN_ALREADY } from './change-detail'
 import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour, isHue } from './colour-names'
 import { shortLabel } from './describe-look'
 import { garmentKey } from './garment-sets'
-import { calledIn, FOOTWEAR, type NamedKind } from './garment-wishes'
+import { calledIn, FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
 import { generateLooks } from './generate-looks'
 import { type LookCatalogue, variantIn } from './look-catalogue'
 import { describeGarment, describeSelection, type LookMeasure, measureLook } from './look-measure'
@@ -66,7 +66,8 @@ export interface Worn {
  * What she wears with what was asked for, and all else as it is. What can't be worn with it changes too, and a note says
  * so. Null where only a colour is named that nothing on her comes in.
  */
-export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch | null {
+export function changeClothes(worn: Worn, said: ClothesChange): RelativeBatch | null {
+  const change = withAccessories(worn, said)
   const { catalogue, current } = worn
   const base = describeSelection(catalogue, current)
   const details = changeDetails(worn, change.details)
@@ -85,6 +86,22 @@ export function changeClothes(worn: Worn, change: ClothesChange): RelativeBatch 
     ],
     base,
   }
+}
+
+/** A scarf is named as clothes are, and worn as jewellery is. */
+function withAccessories({ catalogue }: Worn, change: ClothesChange): ClothesChange {
+  const taken = (text: string, before: string) => {
+    const kinds = accessoriesIn(catalogue, text)
+    const rest = kinds.reduce((left, { words }) => left.replace(words, ' '), text)
+    return {
+      rest: /\p{L}{4}/u.test(rest) ? rest : '',
+      details: kinds.map(({ say }) => `${before}${withoutArticle(say)}`),
+    }
+  }
+  const [on, off] = [taken(change.on, ''), taken(change.off, 'without ')]
+  const details = [...on.details, ...off.details]
+  if (details.length === 0) return change
+  return { ...change, on: on.rest, off: off.rest, details: [...change.details, ...details] }
 }
 
 /** Her jewellery, hair and makeup as they are to be, in one look. */

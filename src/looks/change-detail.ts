@@ -1,7 +1,7 @@
 import { textureKey } from '../options/appearance-packs'
 import type { LookSelection } from '../options/look-selection'
 import { hairKeys, makeups, wantedHair } from './compose-looks'
-import { garmentWishes } from './garment-wishes'
+import { garmentsOfKind, garmentWishes } from './garment-wishes'
 import { type LookCatalogue, variantIn } from './look-catalogue'
 import { lookPart, signatureOf } from './look-keys'
 import { describeSelection, measureLook } from './look-measure'
@@ -60,6 +60,14 @@ const LESS =
 const MORE = /\b(?:more|bolder|stronger|heavier|darker)\b|[浓重]一?点/i
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
+/** The kinds of clothing that a text names of which she has an accessory, and no garment. */
+export const accessoriesIn = ({ accessories, characterId }: LookCatalogue, text: string) =>
+  garmentWishes(text).filter(
+    ({ kind, label }) =>
+      accessories.some((one) => label.test(one.label)) &&
+      garmentsOfKind(rulesFor(characterId), kind).length === 0,
+  )
+
 /**
  * What she wears with other hair, makeup or an accessory, for a text that names nothing else: her clothes stay on.
  * Null for any other text.
@@ -72,7 +80,8 @@ export function changeDetail(
   const rules = rulesFor(catalogue.characterId)
   const isMakeup = MAKEUP.test(text)
   const isWhole = ALL_CLOTHES.test(isMakeup ? text.replace(MAKEUP, '').replace(OF_THAT, '') : text)
-  if (!rules || isWhole || PUT_ON.test(text) || garmentWishes(text).length > 0) return null
+  const isOfClothes = accessoriesIn(catalogue, text).length < garmentWishes(text).length
+  if (!rules || isWhole || PUT_ON.test(text) || isOfClothes) return null
   const stays = whatStays(text)
   // Her lips are red or pink, and her eyes dark.
   const painted = isMakeup ? familiesOf(promptTags(text.replace(OF_EYES, '')).colors) : []

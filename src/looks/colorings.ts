@@ -2,6 +2,7 @@ import { colorMatch, gapTo, hasColour } from './colour-names'
 import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_HARMONY } from './harmony'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
+import type { Swatch } from './look-swatches'
 import { shareIn } from './occasion-colours'
 import type { PairedColours } from './paired-colours'
 import { pick, type Random } from './seeded'
@@ -33,6 +34,8 @@ export interface ColouringWish {
   readonly prints?: boolean
   /** Colours asked for on single garments. */
   readonly paired?: PairedColours
+  /** Variants made for the occasion: there is no other choice where there is one of them. */
+  readonly made?: readonly string[]
   /** Slots that stay as they are, with the variants on them; a slot without one stays in its authored colour. */
   readonly kept?: ReadonlyMap<string, string | undefined>
 }
@@ -56,10 +59,11 @@ export function colorings(
     all = false,
     prints = false,
     paired = new Map(),
+    made = [],
     kept,
   }: ColouringWish,
 ): readonly Colouring[] {
-  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired, fitting })
+  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired, fitting, made })
   const schemes = (rules.schemes ?? [])
     .map((scheme) => scheme.filter((slot) => options.has(slot)))
     .filter((scheme) => scheme.length > 1)
@@ -104,23 +108,33 @@ function colourOptions(
     kept = new Map(),
     paired,
     fitting = [],
-  }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting'>,
+    made = [],
+  }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting' | 'made'>,
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
-  const offered = (slot: string) =>
-    textureOptions(catalogue, slot).filter(
-      ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id) || id === kept.get(slot)),
-    )
+  const offered = (slot: string, asked: readonly string[]) => {
+    const all = textureOptions(catalogue, slot).filter(({ id }) => swatch(catalogue, id))
+    const fit = all.filter(({ id }) => made.includes(id))
+    if (fit.length > 0) return fit
+    const usual = all.filter(({ id }) => prints || !statement.includes(id) || id === kept.get(slot))
+    const isAsked = ({ id }: CatalogueAsset) =>
+      asked.some((family) => hasColour(swatch(catalogue, id)!, family))
+    // Who names what only one of them has is to get it: a sparkly dress, a navy coat.
+    return usual.some(isAsked)
+      ? usual
+      : [...usual, ...all.filter((one) => !usual.includes(one) && isAsked(one))]
+  }
   for (const { id: garment, colors, original = '' } of garments) {
     const [own] = colors
     const asked = paired?.get(garment) ?? []
     const families = asked.length > 0 ? asked : fitting.slice(0, 1)
-    const comesIn = (hex: string, alt = '') => families.some((family) => hasColour({ hex, alt }, family))
-    const variants = (own && offered(own).map(({ id }) => swatch(catalogue, id)!)) || []
+    const comesIn = (cloth: Swatch) => families.some((family) => hasColour(cloth, family))
+    const variants = (own && offered(own, []).map(({ id }) => swatch(catalogue, id)!)) || []
+    const isMade = own !== undefined && offered(own, []).some(({ id }) => made.includes(id))
     // Her jeans are blue in no variant, and at the weekend they are to be.
-    if (comesIn(original) && !variants.some(({ hex, alt }) => comesIn(hex, alt))) continue
+    if (!isMade && comesIn({ hex: original }) && !variants.some(comesIn)) continue
     for (const slot of colors) {
-      const measured = offered(slot)
+      const measured = offered(slot, slot === own ? asked : [])
       const worn = measured.filter(({ id }) => id === kept.get(slot))
       if (measured.length === 0 || options.has(slot) || (kept.has(slot) && !kept.get(slot))) continue
       const named = slot === own ? nearestTo(catalogue, measured, asked) : measured
@@ -137,8 +151,8 @@ function nearestTo(
   families: readonly string[],
 ): readonly CatalogueAsset[] {
   const gaps = variants.map(({ id }) => {
-    const { hex, alt = '' } = swatch(catalogue, id)!
-    return Math.min(...families.map((family) => (hasColour({ hex, alt }, family) ? 0 : gapTo(hex, family))))
+    const cloth = swatch(catalogue, id)!
+    return Math.min(...families.map((family) => (hasColour(cloth, family) ? 0 : gapTo(cloth.hex, family))))
   })
   const least = Math.min(...gaps)
   return variants.filter((_, i) => gaps[i] === least)

@@ -1,4 +1,5 @@
 import { deltaE, FARTHEST, lab } from './lab'
+import type { Swatch } from './look-swatches'
 
 /** Plain words for colours, each with the colour that it means. On equal distance the earlier one wins. */
 const NAMES = [
@@ -109,8 +110,8 @@ function greyName(L: number): ColourName {
 }
 
 /** A cloth in a word or two: "rust tartan". */
-export const clothName = ({ hex, alt }: { readonly hex: string; readonly alt?: string }): string =>
-  `${colorName(hex)}${alt ? ' tartan' : ''}`
+export const clothName = ({ hex, alt, cloth = alt ? 'tartan' : '' }: Swatch): string =>
+  `${colorName(hex)} ${cloth}`.trimEnd()
 
 export function colorFamily(colour: string): ColourFamily {
   const name = colorName(colour)
@@ -154,11 +155,9 @@ export function inFamily(colour: string, word: string): boolean {
 }
 
 /** The same for a cloth, whose second colour (empty for none) answers too, except for white, black and grey. */
-export function hasColour(
-  { hex, alt }: { readonly hex: string; readonly alt: string },
-  family: string,
-): boolean {
-  if (family === 'tartan') return alt !== ''
+export function hasColour({ hex, alt = '', cloth }: Swatch, family: string): boolean {
+  if (family === 'tartan') return alt !== '' || cloth === 'gingham'
+  if (family === cloth) return true
   return inFamily(hex, family) || (!NEUTRAL_FAMILIES.includes(family) && inFamily(alt, family))
 }
 

@@ -83,6 +83,7 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     all: request.all,
     prints: request.prints,
     paired: request.paired,
+    made: request.made,
     ...(kept?.size && { kept }),
   })
   return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
@@ -202,6 +203,8 @@ function chooseAccessory(
 ): string {
   const has = (accessory: string) => catalogue.accessories.some(({ id }) => id === accessory)
   if (recolour) return current.accessory || catalogue.defaultAccessory
+  const made = request.made.find(has)
+  if (made) return made
   const suited = garments.flatMap(({ tags }) => tags)
   const fits = (tags: readonly string[]) =>
     request.tags.size > 0
@@ -209,8 +212,13 @@ function chooseAccessory(
       : tags.some((tag) => suited.includes(tag) && random() < 0.5)
   const fitting = rules.accessories?.find(([id, tags]) => has(id) && fits(tags))
   if (fitting) return fitting[0]
-  return current.accessory && has(current.accessory) ? current.accessory : catalogue.defaultAccessory
+  const worn = current.accessory
+  return worn && has(worn) && !isSeasonal(rules, worn) ? worn : catalogue.defaultAccessory
 }
+
+/** Whether an accessory is only for an occasion: a scarf comes off when the snow is forgotten. */
+const isSeasonal = ({ accessories = [], dressed = [] }: LookRules, accessory: string) =>
+  dressed.some((ids) => ids.includes(accessory)) && !accessories.some(([id]) => id === accessory)
 
 function accessoryKeys({ catalogue, rules, random }: Composing, accessory: string): LookSelection {
   if (!accessory) return {}

@@ -10,6 +10,8 @@ export interface ColourPiece {
   readonly hex: string
   /** The second colour of a two-toned cloth, else empty. */
   readonly alt: string
+  /** What the cloth is called, where it isn't plain. */
+  readonly cloth?: string
   /** The garment's id. */
   readonly garment: string
 }

@@ -31,6 +31,8 @@ const CLEARLY = 0.06
 /** How much a look gains by having all of itself in the colours named, or in those that suit the occasion. */
 const NAMED = 0.5
 const FITTING = 0.2
+/** How much it counts that all of a look is what she has for the occasion. */
+const MADE = 0.6
 /** From where on a look is dressed up. At work trousers are, under a coat and with heels. */
 const SMART = 1.6
 const SMART_AT_WORK = 1.5
@@ -52,11 +54,16 @@ export function judgeLooks(
     const colours = (request.wished.length > 0 ? NAMED : FITTING) * shareIn(look.pieces, request.fitting)
     const score = request.empty
       ? look.harmony.score + 0.12 * random()
-      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus + print + colours
+      : 0.45 * look.harmony.score +
+        asked(request, look, occasion) +
+        bonus +
+        print +
+        colours +
+        MADE * madeShare(request, look)
     return {
       ...look,
       wishMet: met,
-      fit: occasion + 0.5 * look.colorMatch,
+      fit: occasion + 0.5 * look.colorMatch + madeShare(request, look),
       score,
       tier: tierOf(look),
     }
@@ -111,6 +118,13 @@ function occasionFit(request: LookRequest, look: ComposedLook): number {
     else if (look.tags.includes(tag)) fit += 1
   }
   return fit / (tags.size || 1) + season(request, look) + dressiness(request, look)
+}
+
+/** How much of a look is what she has for the occasion, 0 to 1. */
+function madeShare({ made }: LookRequest, { pieces, chosen }: ComposedLook): number {
+  if (made.length === 0) return 0
+  const weigh = (some: readonly ColourPiece[]) => some.reduce((sum, { part }) => sum + weightOf(part), 0)
+  return weigh(pieces.filter(({ slot }) => made.includes(chosen.get(slot)?.id ?? ''))) / weigh(pieces)
 }
 
 function season(request: LookRequest, { warmth }: ComposedLook): number {
@@ -216,7 +230,8 @@ function outOfPlace(request: LookRequest, looks: readonly ComposedLook[]): (look
   const isIndoors = !names(request, ...COLD, 'autumn', 'edgy')
   const suits = (look: ComposedLook) =>
     occasionFit(request, look) +
-    COLOURS_COUNT * shareIn(look.pieces, request.fitting) -
+    COLOURS_COUNT * shareIn(look.pieces, request.fitting) +
+    MADE * madeShare(request, look) -
     (isIndoors && isHidden(look, []) ? COAT : 0)
   const best = Math.max(...looks.filter((look) => !isAshore(request, look)).map(suits))
   return (look) => suits(look) < best - CLEARLY

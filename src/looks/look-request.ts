@@ -1,6 +1,6 @@
 import { besideClothes, type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
-import { coloursFor } from './occasion-colours'
+import { coloursFor, isFor } from './occasion-colours'
 import { type PairedColours, pairedColours } from './paired-colours'
 import { coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
@@ -14,6 +14,8 @@ export interface LookRequest extends PromptReading {
   readonly wanted: readonly string[]
   /** Colour families that the more of her has, the better: those named for no one piece, or else what suits the occasion. */
   readonly fitting: readonly string[]
+  /** The variants and the accessory that she has for the occasion, where no colour is named. */
+  readonly made: readonly string[]
   /** Nearly all of her is to have the colour named. */
   readonly all: boolean
   /** The colour families said of single garments, by garment id. */
@@ -32,7 +34,20 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const ofAll = wish.wanted.length + wish.missing.length === 0
   const named = ofAll ? wished : []
   const fitting = reading.hair || wanted.length > 0 ? named : coloursFor(prompt, reading.tags)
-  return { ...reading, words: prompt, wish, wished, wanted, fitting, paired, all: ALL_WORDS.test(prompt) }
+  const isFree = !reading.hair && !reading.prints && wanted.length === 0
+  const [, ...made] =
+    (isFree && rules.dressed?.find(([occasion]) => isFor(occasion, prompt, reading.tags))) || []
+  return {
+    ...reading,
+    made,
+    words: prompt,
+    wish,
+    wished,
+    wanted,
+    fitting,
+    paired,
+    all: ALL_WORDS.test(prompt),
+  }
 }
 
 /** Any shoes of hers, where a request calls them no more than that: flat ones are a kind of their own. */

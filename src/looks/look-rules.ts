@@ -1,3 +1,4 @@
+import type { Occasion } from './occasion-colours'
 import { SARAH } from './sarah-wardrobe'
 import { WARDROBES } from './wardrobes'
 
@@ -100,8 +101,10 @@ export interface Wardrobe {
   readonly accessories?: readonly (readonly [id: string, tags: readonly string[]])[]
   /** Texture slots that are recoloured with an accessory. */
   readonly accessoryColors?: Readonly<Record<string, readonly string[]>>
-  /** Striking prints, worn only when a print is asked for. */
+  /** Striking cloths, worn only when a print is asked for, or one of them, or for the occasion they are made for. */
   readonly statement?: readonly string[]
+  /** What she puts on for an occasion: clothes in these very colours, and an accessory. The first that a request names counts. */
+  readonly dressed?: readonly (readonly [Occasion, ...ids: string[]])[]
   /** Pairs of garments cut from one print. */
   readonly sets?: readonly (readonly [string, string])[]
   /** Slots painted as one design, the first leading. */

@@ -6,6 +6,8 @@ export interface Swatch {
   readonly hex: string
   /** The other colour of a two-toned cloth. */
   readonly alt?: string
+  /** What it is called besides its colour, where that is only strewn over it: "floral". */
+  readonly cloth?: string
 }
 
 /**

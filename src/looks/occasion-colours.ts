@@ -2,17 +2,20 @@ import { inFamily } from './colour-names'
 import { type ColourPiece, isMain, weightOf } from './harmony'
 import { HOME } from './prompt-tags'
 
+/** Its tag, or words that no tag stands for. */
+export type Occasion = string | RegExp
+
 /**
- * The colours that people expect where none is named, by occasion: its tag, or words that no tag stands for. The first
+ * The colours that people expect where none is named, by occasion. The first
  * that a request names counts. Where a garment has the first colour only as it was made, it is worn that way: jeans are
  * blue at the weekend.
  */
-const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly string[]])[] = [
+const COLOURS: readonly (readonly [Occasion, families: readonly string[]])[] = [
   [/funeral|mourning|葬礼/i, ['black']],
   // Nobody wears white but the bride, and nobody red.
   [/wedding|bridesmaid|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],
-  ['disco', ['black']],
+  ['disco', ['gold', 'black']],
   [/christmas|xmas|圣诞/i, ['red', 'green', 'white']],
   [HOME, ['pink', 'white']],
   // On black jeans a gold chain looks like a night out.
@@ -37,9 +40,11 @@ const COLOURS: readonly (readonly [occasion: string | RegExp, families: readonly
 
 /** The colour families that suit what a request names; none where any do. */
 export const coloursFor = (text: string, tags: ReadonlySet<string>): readonly string[] =>
-  COLOURS.find(([occasion]) =>
-    typeof occasion === 'string' ? tags.has(occasion) : occasion.test(text),
-  )?.[1] ?? []
+  COLOURS.find(([occasion]) => isFor(occasion, text, tags))?.[1] ?? []
+
+/** Whether a request, read as these tags, names an occasion. */
+export const isFor = (occasion: Occasion, text: string, tags: ReadonlySet<string>): boolean =>
+  typeof occasion === 'string' ? tags.has(occasion) : occasion.test(text)
 
 /** Beside the clothes: nobody goes to the beach in an ivory dress and black sneakers. */
 const SHOES = 0.3

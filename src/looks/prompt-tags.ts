@@ -32,7 +32,7 @@ const WARM_DAY =
 const OCCASIONS: Readonly<Record<string, RegExp>> = {
   beach:
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
-  summer: /summer|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
+  summer: /summer|picnic|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
   winter:
     /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus (?:\d|ten|twenty|thirty)|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
@@ -116,9 +116,9 @@ export function promptTags(prompt: unknown): PromptReading {
   const colours = named(COLOR_WORDS, text)
   const hair = HAIR.test(text)
   const tags = new Set(named(OCCASIONS, text))
-  // "Comfy for the couch" wants no coat, and neither does a dinner at Christmas.
+  // "Comfy for the couch" wants no coat, nor does who works from home.
   if (HOME.test(text)) {
-    for (const outdoors of ['cozy', 'winter', 'rain', 'evening']) tags.delete(outdoors)
+    for (const outdoors of ['cozy', 'winter', 'rain', 'evening', 'work']) tags.delete(outdoors)
     tags.add('casual')
   }
   if (WARM_DAY.test(text)) {

@@ -35,7 +35,7 @@ test('another colour is the same clothes in another colour', () => {
 test('a colour that her clothes lack is worn in others, and she says so', () => {
   const { looks, notes } = change('another_colour', 'red')
   expect(looks[0]!.garments).toContain('dress')
-  expect(notes).toEqual(["Sarah's tie-front top and chain-belt jeans don't come in red."])
+  expect(notes).toEqual(["Sarah's chain-belt jeans don't come in red."])
   expect(change('another_colour', 'purple').notes).toContain('Sarah has nothing purple to wear.')
   expect(change('another_colour', 'completely black').notes).toEqual([])
 })

@@ -31,7 +31,8 @@ export function changeNotes(
     .filter((garment) => weightOf(garment.part) >= 2 && !comesIn(catalogue, garment, wished))
     .map(({ label }) => label.toLowerCase())
   if (labels.length === 0) return []
-  const verb = labels.length > 1 ? "don't" : "doesn't"
+  // "Jeans don't", and neither do boots, but a dress doesn't.
+  const verb = labels.length > 1 || /[^s]s$/.test(labels[0]!) ? "don't" : "doesn't"
   return [`${rules.name}'s ${labels.join(' and ')} ${verb} come in ${colours}.`]
 }
 

@@ -1,4 +1,5 @@
 import type { Wardrobe } from './look-rules'
+import { HOME } from './prompt-tags'
 
 const SKIN = 'Top_Sara01A_M.001'
 const FEET = 'Top_Sara01A_M.002'
@@ -36,7 +37,50 @@ export const SARAH: Wardrobe = {
     ['earrings', ['elegant', 'evening', 'party', 'date']],
     ['none', ['sport', 'beach']],
   ],
-  statement: ['sarah-original/pants-037', 'sarah-original/coat-030'],
+  statement: [
+    'sarah-original/pants-037',
+    'sarah-original/coat-030',
+    'sarah-original/dress-074',
+    'sarah-original/dress-075',
+    'sarah-original/dress-076',
+    'sarah-original/dress-077',
+    'sarah-original/coat-078',
+    'sarah-original/pants-079',
+    'sarah-original/pants-080',
+    'sarah-original/pants-081',
+    'sarah-original/top-082',
+    'sarah-original/top-083',
+  ],
+  dressed: [
+    [/funeral|mourning|葬礼/i, 'sarah-original/dress-022', 'sarah-original/strap-heels-057', 'none'],
+    ['disco', 'sarah-original/dress-074', 'sarah-original/strap-heels-061'],
+    [
+      /opera|theat(?:re|er)|gala|black[- ]tie(?!-)|歌剧/i,
+      'sarah-original/dress-077',
+      'sarah-original/strap-heels-062',
+    ],
+    [/garden party|\btea party|花园/i, 'sarah-original/dress-075', 'sarah-original/strap-heels-058'],
+    [/picnic|野餐/i, 'sarah-original/dress-076', 'sarah-original/sandals-046'],
+    [HOME, 'sarah-original/top-039', 'sarah-original/pants-081', 'sarah-original/sandals-046'],
+    ['sport', 'sarah-original/top-083', 'sarah-original/pants-080', 'sarah-original/sandals-046'],
+    ['edgy', 'sarah-original/top-082', 'sarah-original/pants-036', 'sarah-original/boots-049'],
+    [
+      'work',
+      'sarah-original/coat-078',
+      'sarah-original/top-039',
+      'sarah-original/pants-079',
+      'sarah-original/strap-heels-057',
+      'none',
+    ],
+    [
+      /snow|\bski(?:ing)?\b|freez|雪/i,
+      'sarah-original/coat-031',
+      'sarah-original/top-039',
+      'sarah-original/pants-034',
+      'sarah-original/boots-050',
+      'scarf',
+    ],
+  ],
   garments: [
     {
       id: 'tie-top',

@@ -55,9 +55,9 @@ export function colourPieces(
   const pieces: ColourPiece[] = []
   for (const { id, part, colors, original } of garments) {
     for (const slot of colors) {
-      const { hex = original, alt = '' } = swatch(catalogue, variant(slot)) ?? {}
+      const { hex = original, alt = '', cloth } = swatch(catalogue, variant(slot)) ?? {}
       if (hex && !taken.has(slot) && !schemeFollower(rules, slot)) {
-        pieces.push({ slot, part, hex, alt, garment: id })
+        pieces.push({ slot, part, hex, alt, ...(cloth && { cloth }), garment: id })
       }
       taken.add(slot)
     }
@@ -76,7 +76,7 @@ export function comesIn(
     ...textureOptions(catalogue, slot).flatMap(({ id }) => swatch(catalogue, id) ?? []),
     ...(original ? [{ hex: original }] : []),
   ]
-  return families.every((family) => cloths.some(({ hex, alt = '' }) => hasColour({ hex, alt }, family)))
+  return families.every((family) => cloths.some((cloth) => hasColour(cloth, family)))
 }
 
 /** Whether a slot is painted after another one of its scheme. */

@@ -1,17 +1,21 @@
 import type { AppearanceItem } from '../../../src/options/appearance-packs'
+import type { Vec3 } from '../../forms/vec3'
+import { jpeg } from '../../gltf/jpeg'
+import { type Picture, srgb } from '../../gltf/png'
 import type { MadeFile, MakePart } from '../../recipe'
 import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, mirroredStudio, studio } from './environment'
 import { sculpted } from './expression'
 import {
+  BLACK_BELT,
   EYES,
   HAIR,
   isShaded,
+  isSized,
   itemId,
   type PaintedSlot,
   PLAIN,
   type PlainSlot,
-  PRINTS,
   plainId,
   SKIN,
 } from './items'
@@ -28,6 +32,7 @@ export const make: MakePart = async (progress, made) => {
     [ENVIRONMENT.file]: studio(),
     [ENVIRONMENT.mirrored]: mirroredStudio(),
     [EXPRESSION]: await sculpted(made),
+    [BLACK_BELT.file]: await jpeg(plainPicture(srgb(BLACK_BELT.colour))),
   }
   const lengthOf = async (file: string) => (own[file] ?? (await made(`${PACK.folder}/${file}`))).length
   const index = new TextEncoder().encode(JSON.stringify(await packIndex(lengthOf)))
@@ -37,11 +42,17 @@ export const make: MakePart = async (progress, made) => {
   return [{ path: INDEX, bytes: index }, ...files]
 }
 
+const plainPicture = (colour: Vec3): Picture => ({
+  width: 4,
+  height: 4,
+  pixels: Uint8Array.from({ length: 64 }, (_, i) => (i % 4 < 3 ? Math.round(255 * colour[i % 4]!) : 255)),
+})
+
 /** What the page reads first; `lengthOf` gives the bytes of each of the pack's files. */
 export async function packIndex(lengthOf: (file: string) => Promise<number>) {
   const variants: Record<string, { size: number; file: string }[]> = {}
   const names: string[] = [
-    ...[ENVIRONMENT.file, ENVIRONMENT.mirrored, EXPRESSION, ...Object.values(SKIN_MAPS)],
+    ...[ENVIRONMENT.file, ENVIRONMENT.mirrored, EXPRESSION, BLACK_BELT.file, ...Object.values(SKIN_MAPS)],
     ...FACIAL_RIG.map(({ file }) => file),
   ]
   const listed = (file: string): string => {
@@ -64,9 +75,24 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
       ]
       return { id, label, kind: 'texture', slot, material, file, ...(bindings && { bindings }) }
     })
-  const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
-    if (id in PRINTS) return { file: printed(id) }
-    return isShaded(slot) ? { file: listed(`${id}.jpg`) } : { solid }
+  const cloth = (
+    id: string,
+    { slot, material }: PlainSlot,
+    solid: string,
+  ): Pick<Item, 'file' | 'solid' | 'bindings'> => {
+    if (isSized(id)) return { file: printed(id) }
+    if (!isShaded(slot)) return { solid }
+    const file = listed(`${id}.jpg`)
+    const belted = BLACK_BELT.on.some((dress) => dress === id)
+    return {
+      file,
+      ...(belted && {
+        bindings: [
+          { material, file },
+          { material: BLACK_BELT.material, file: BLACK_BELT.file },
+        ],
+      }),
+    }
   }
   const items: Item[] = [
     ...painted(SKIN, 'jpg'),

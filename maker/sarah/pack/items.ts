@@ -1,4 +1,5 @@
 import { FEET_NAME, SKIN_NAME } from '../skin-names'
+import type { PrintName } from '../wardrobe/prints'
 
 /*
  * What the pack offers besides what she comes with. The numbers run on through the whole pack: other tables name
@@ -133,10 +134,56 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Cream', '#e6d9c2'],
     ],
   },
+  // Made for an occasion each, and told from all others by them from afar.
+  {
+    slot: 'dress',
+    material: 'Whl_Ac_VDress',
+    first: 74,
+    colours: [
+      ['Gold sequins', '#d8b04c'],
+      ['Flowers', '#f4ecdb'],
+      ['Gingham', '#f3f2ef'],
+      ['Midnight sparks', '#1c2547'],
+    ],
+  },
+  { slot: 'coat', material: 'Top_Ac_ChnCt', first: 78, colours: [['Navy', '#1f2b49']] },
+  {
+    slot: 'pants',
+    material: 'Bot_Ac_ChnPnts',
+    first: 79,
+    colours: [
+      ['Navy', '#1f2b49'],
+      ['Side stripes', '#26272c'],
+      ['Grey', '#a3a5aa'],
+    ],
+  },
+  {
+    slot: 'top',
+    material: 'Top_Ac_Tshtt',
+    first: 82,
+    colours: [
+      ['Lightning', '#242427'],
+      ['Coral', '#e2604f'],
+    ],
+  },
 ]
 
-/** Colours of those above that are woven prints instead of plain: their second colour. */
-export const PRINTS: Readonly<Record<string, string>> = { 'coat-030': '#9d5529', 'pants-037': '#706a44' }
+/** A colour of those above that isn't plain. */
+export interface PrintedColour {
+  readonly second: string
+  readonly print: PrintName
+}
+
+export const PRINTS: Readonly<Record<string, PrintedColour>> = {
+  'coat-030': { second: '#9d5529', print: 'tartan' },
+  'pants-037': { second: '#706a44', print: 'tartan' },
+  'dress-074': { second: '#fff3c4', print: 'sequins' },
+  'dress-075': { second: '#dd5a4c', print: 'flowers' },
+  'dress-076': { second: '#3f6fb5', print: 'gingham' },
+  'dress-077': { second: '#dfe6fb', print: 'sparks' },
+  'pants-080': { second: '#f2f1ee', print: 'side stripes' },
+  'top-082': { second: '#f3cf3f', print: 'lightning' },
+}
 
 /**
  * Garments so large that a flat colour would look like paper: theirs are painted with the shade in their folds. The
@@ -189,3 +236,14 @@ export const itemId = (slot: string, number: number) => `${slot}-${String(number
 
 /** The picture of the material that goes with a painted one. */
 export const plainId = (slot: string, number: number) => `${itemId(slot, number)}-plain`
+
+/** The belt and its buckle in black, for dresses on which brown leather and gold would be all that is seen. */
+export const BLACK_BELT = {
+  material: 'Whl_Ac_Belt',
+  colour: '#26262a',
+  file: 'black-belt.jpg',
+  on: ['dress-022', 'dress-074', 'dress-077'],
+} as const
+
+/** Whether a print comes in every size. Those that are made for an occasion are worn so seldom that one will do. */
+export const isSized = (id: string): boolean => PRINTS[id]?.print === 'tartan'

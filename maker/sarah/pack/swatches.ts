@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import type { Swatch } from '../../../src/looks/look-swatches'
 import type { Picture } from '../../gltf/png'
 import { LENGTHS, strandPicture } from '../../person/hair-picture'
+import type { PrintName } from '../wardrobe/prints'
 import { IRISES, MANES, maneColours } from './colours'
 import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN, type Slot } from './items'
 import { PACK } from './place'
@@ -17,6 +18,16 @@ const TABLE = fileURLToPath(new URL('../../../src/looks/sarah-swatches.json', im
 /** Skin as it appears beside cloth, by complexion: warmer than it is painted. */
 const COMPLEXIONS = ['#ffc3c2', '#745741']
 const FACES_EACH = 3
+
+/** Prints whose second colour is only sprinkled over the first, by the words for them. */
+const CALLED: Readonly<Partial<Record<PrintName, string>>> = {
+  sequins: 'sparkly',
+  sparks: 'sparkly',
+  flowers: 'floral',
+  gingham: 'gingham',
+  'side stripes': 'striped',
+  lightning: 'printed',
+}
 
 /** The colours of the pack by asset id. */
 export function swatches(): Record<string, Swatch> {
@@ -39,8 +50,10 @@ export function swatches(): Record<string, Swatch> {
       named(
         garment,
         garment.colours.map(([, hex], i) => {
-          const alt = PRINTS[itemId(garment.slot, garment.first + i)]
-          return alt ? { hex, alt } : { hex }
+          const printed = PRINTS[itemId(garment.slot, garment.first + i)]
+          if (!printed) return { hex }
+          const cloth = CALLED[printed.print]
+          return cloth ? { hex, cloth } : { hex, alt: printed.second }
         }),
       ),
     ),

@@ -3,7 +3,7 @@ import { noise } from '../../forms/noise'
 import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
-import { checks, type Print, type Weave } from '../../person/fabric'
+import type { Print, Weave } from '../../person/fabric'
 import {
   BODICE_CREASES,
   COAT_CREASES,
@@ -198,9 +198,6 @@ const stitches: Print = (x, y) => {
   )
   return 0.6 * smoothstep(0.0011, 0.0005, row)
 }
-
-/** Checks as wide as a hand. */
-export const CHECKS: Print = (x, y) => checks((x * 4.2) % 1, (y * 4.2) % 1)
 
 export const FABRICS = {
   top: {

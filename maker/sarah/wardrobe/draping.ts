@@ -27,6 +27,8 @@ interface Pose {
   readonly hem?: number
   /** So many times its width its folds open between her knees. */
   readonly opens?: number
+  /** How high the hem of her coat hangs, where it would lie on the floor behind her; metres. */
+  readonly tail?: number
 }
 
 const mirrored = (leg: Leg): Leg => leg.map(([x, y, z]): Vec3 => [-x, y, z]) as unknown as Leg
@@ -42,7 +44,7 @@ const [FLAT, SOLE_UP]: Vec3[] = [
  * The poses in which her skirt and her coat are laid on her as she is made. They are how she holds herself on the page when she
  * is asked for them; in between, cloth goes with her legs from the nearest. Those to her other side follow by themselves.
  */
-const POSES: readonly Pose[] = [
+export const POSES: readonly Pose[] = [
   // On a stool: knees together, apart, and one knee over the other.
   { hips: 0.58, ...both([0.01, -0.22, 0.97], [-0.07, -0.94, -0.33], FLAT), isOnStool: true },
   { hips: 0.58, ...both([0.26, -0.23, 0.94], [-0.25, -0.94, -0.23], [0.38, -0.45, 0.81]), isOnStool: true },
@@ -52,8 +54,8 @@ const POSES: readonly Pose[] = [
   { hips: 0.48, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
   { hips: 0.31, leans: -16, ...both([0.07, -0.57, 0.82], [-0.06, 0.05, -1], SOLE_UP) },
   // In a squat, and in a crouch with her knees wide.
-  { hips: 0.25, leans: -9, hem: 0.08, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
-  { hips: 0.3, leans: 12, hem: 0.08, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
+  { hips: 0.25, leans: -9, hem: 0.08, tail: 0.07, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
+  { hips: 0.3, leans: 12, hem: 0.08, tail: 0.07, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
   // On the floor: legs out, cross-legged, both knees up, one knee up, legs to one side.
   { hips: 0.11, opens: 1, leans: -30, ...both([0.1, -0.05, 0.98], [0.1, -0.1, 0.98], [0.1, 0.81, 0.56]) },
   { hips: 0.1, leans: -24, hem: 0.02, opens: 2, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
@@ -102,7 +104,7 @@ const told = ({ hips, leans = 0, tilts = 0, left, right }: Pose): DrapedPose => 
 })
 
 /** As on the page, where they are told by her garment's name. */
-const verticesOf = ({ garment }: SheetSpec, pieces: readonly Piece[]): number[] => {
+export const verticesOf = ({ garment }: SheetSpec, pieces: readonly Piece[]): number[] => {
   const vertices: number[] = []
   for (const { name, surfaces } of pieces)
     for (const { mesh } of name === garment ? surfaces : [])
@@ -114,7 +116,7 @@ const verticesOf = ({ garment }: SheetSpec, pieces: readonly Piece[]): number[] 
 }
 
 /** Takes her from standing, where her pelvis is then, into a pose. */
-function wearerIn(pose: Pose): Wearer {
+export function wearerIn(pose: Pose): Wearer {
   const known = told(pose)
   const pelvis = pelvisIn(known, REST)
   const carriers = new LegCarriers(REST)
@@ -165,6 +167,7 @@ function wearerIn(pose: Pose): Wearer {
     folded: [foldOf(straight[0]!, lines[0]!), foldOf(straight[1]!, lines[1]!)],
     ...(pose.isOnStool && { seat: { at: [0, lowest, STOOL.ahead], radius: STOOL.radius } }),
     opens: pose.opens,
+    tail: pose.tail,
     hem: pose.hem ?? (pose.isOnStool ? STOOL.hem : undefined),
   }
 }

@@ -1,3 +1,4 @@
+import { type Field, smoothMin } from '../../forms/field'
 import type { Vec3 } from '../../forms/vec3'
 import type { Look } from '../../gltf/model'
 import type { BodyField } from '../../person/body-field'
@@ -8,8 +9,9 @@ import { fabricLook, GOLD, plainLook, shadowless } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
-import { bootChain, bootSoles, boots, heelCups, sandalSoles, sandalStraps, slimHeels } from './heels'
+import { ankleStraps, bootChain, bootSoles, boots, pumpSoles, pumps, slimHeels } from './heels'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
+import { scarf, scarfStripes } from './scarf'
 import { frontTie, shirt } from './shirt'
 import { laces, rubberSoles, sneakers } from './shoes'
 import { brief, swimStraps, swimTop, ties } from './swimwear'
@@ -77,7 +79,13 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   },
 
   'Fem-A_Bot_Ac_ChnPnts_2': async (body) => ({
-    parts: [{ cloth: beltChain(trousers(body).field), look: GOLD }],
+    parts: [
+      {
+        cloth: beltChain(trousers(body).field),
+        look: fabricLook('Bot_Ac_ChnPnts', FABRICS.pants),
+        paint: DYED,
+      },
+    ],
     pattern: BOTTOM,
     carried: asTrousers(5),
   }),
@@ -122,7 +130,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
           { cloth: edges, look },
         ]),
         { cloth: buttons, look, paint: () => [0.2, 0.17, 0.15] },
-        { cloth: chain, look: GOLD },
+        { cloth: chain, look, paint: DYED },
       ],
       pattern: COAT,
       carried: asSkirt(2),
@@ -177,14 +185,14 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
   'Fem-A_Fot_Ac_Strphl': async (body) => {
     const look = shadowless(plainLook('Fot_Ac_Strphl', '#8a4038', 0.42))
-    const { cloth, edges } = await sew(heelCups(body))
+    const { cloth, edges } = await sew(pumps(body))
     return {
       parts: [
         { cloth, look },
         { cloth: edges, look },
-        { cloth: sandalStraps(body), look },
+        { cloth: ankleStraps(body), look },
         { cloth: slimHeels(), look },
-        { cloth: sandalSoles(), look, paint: insole },
+        { cloth: pumpSoles(), look, paint: insole },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -201,7 +209,12 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look },
         { cloth: edges, look },
         { cloth: bootSoles(), look, paint: () => [0.3, 0.3, 0.32] },
-        { cloth: bootChain(cut.field), look: GOLD, carried: withBone('c_leg_twist.l', 'c_leg_twist.r') },
+        {
+          cloth: bootChain(cut.field),
+          look,
+          paint: DYED,
+          carried: withBone('c_leg_twist.l', 'c_leg_twist.r'),
+        },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -214,6 +227,17 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     pattern: SHIRT,
     carried: withBone('strand_jewel.l', 'strand_jewel.r'),
   }),
+
+  Ac_Scarf: async (body) => {
+    const [top, outer] = [shirt(body, trousers(body).field).field, coat(body).field]
+    const over: Field = (x, y, z) => smoothMin(top(x, y, z), outer(x, y, z), 0.02)
+    return {
+      parts: [{ cloth: scarf(over), look: plainLook('Ac_Scarf_M', '#f3ead9', 0.95), paint: scarfStripes }],
+      pattern: SHIRT,
+      carried: withSkin(3),
+      deferred: 'scarf.bin',
+    }
+  },
 
   Ac_Rifle: async () => ({
     parts: [{ cloth: rifle(), look: plainLook('Ac_Rifle_M', '#3b3f42', 0.5) }],
@@ -232,10 +256,12 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
 /** In the shade of the skirt, but no darker: in its creases a little of them may show. */
 const LINING_TONE: Vec3 = [0.62, 0.56, 0.57]
-/** A sandal's sole is dark but for its upper side. */
+/** A pump's sole is dark but for its upper side. */
 const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.74] : [0.3, 0.24, 0.22])
 /** A canvas shoe walks on gum: white all over, its soles were blank plates. */
 const outsole = (_point: Vec3, [, up]: Vec3): Vec3 => (up < -0.5 ? [0.72, 0.55, 0.37] : [1, 1, 1])
+/** Chains are as dark as what they hang on: in gold they were the first thing seen of her, at a funeral as well. */
+const DYED = (): Vec3 => [0.5, 0.5, 0.52]
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = shadowless({
   ...plainLook('Whl_Ac_Belt', '#d8b476', 0.45),

@@ -20,7 +20,7 @@ import { inShoe, outOfShoe } from './shoes'
 const { ankle } = LANDMARKS
 
 /** What lies under her heel, and what is under the ball of her foot; metres off the floor. */
-const SEAT = 0.041
+const SEAT = 0.05
 const TREAD = 0.0045
 /** Where the sole climbs from the one to the other. */
 const CLIMB = { from: 0.068, to: -0.004 }
@@ -46,11 +46,15 @@ function climbsTo(height: number): number {
   return low
 }
 
-/** The skin below the sandals' soles, in steps that the soles hide. */
-export const UNDER_SANDALS = [0.0365, 0.0245, 0.0125].map((height) => ({
-  min: [-0.3, -0.1, -0.3],
-  max: [0.3, height, climbsTo(height)],
-}))
+/**
+ * Her feet inside the pumps: toes, for which they are too slim, what lies below their rims, and the heel below the sole.
+ * A step of skin is left where the sole climbs, and the sole hides it.
+ */
+export const UNDER_PUMPS = [
+  { min: [-0.3, -0.1, 0.108], max: [0.3, 0.2, 0.3] },
+  { min: [-0.3, -0.1, -0.3], max: [0.3, 0.035, 0.3] },
+  { min: [-0.3, -0.1, -0.3], max: [0.3, SEAT - 0.0045, climbsTo(SEAT - 0.0045)] },
+] as const
 
 /** Both sides of a sole by how far along the shoe they are, metres from its middle line. */
 interface SoleCut {
@@ -63,30 +67,31 @@ interface SoleCut {
   readonly tread: number
 }
 
-const SANDAL_SOLE: SoleCut = {
+const PUMP_SOLE: SoleCut = {
   inner: [
     [-0.05, -0.0195],
     [-0.02, -0.0265],
     [0.02, -0.0305],
-    [0.05, -0.0315],
-    [0.075, -0.039],
-    [0.1, -0.0455],
-    [0.13, -0.0425],
-    [0.155, -0.0415],
-    [0.19, -0.036],
+    [0.05, -0.0325],
+    [0.09, -0.044],
+    [0.12, -0.041],
+    [0.16, -0.027],
+    [0.2, -0.0125],
+    [0.215, -0.008],
   ],
   outer: [
     [-0.05, 0.0235],
     [-0.02, 0.031],
     [0.02, 0.035],
     [0.05, 0.038],
-    [0.1, 0.0425],
-    [0.125, 0.0385],
-    [0.15, 0.029],
-    [0.19, 0.004],
+    [0.09, 0.0415],
+    [0.12, 0.036],
+    [0.16, 0.0205],
+    [0.2, 0.005],
+    [0.215, 0],
   ],
   from: -0.0585,
-  to: 0.19,
+  to: 0.213,
   tread: TREAD,
 }
 
@@ -152,71 +157,89 @@ function heel(shape: HeelShape) {
   ).mesh
 }
 
-export const sandalSoles = (): Cloth => pair(sole(SANDAL_SOLE))
+export const pumpSoles = (): Cloth => pair(sole(PUMP_SOLE))
 export const slimHeels = (): Cloth => pair(heel(SLIM))
 
-/** The leather round her heel, up to where the ankle strap begins. */
-export const heelCups = (body: BodyField): Garment => ({
-  field: (x, y, z) => body.body(x, y, z) - 0.0028,
+/** How high a pump's leather would reach over her foot, and where its rim runs, by how far along it; metres. */
+const PUMP_TOP = tabled(
+  knots([
+    [-0.08, 0.1],
+    [0.02, 0.1],
+    [0.05, 0.084],
+    [0.09, 0.062],
+    [0.13, 0.042],
+    [0.17, 0.027],
+    [0.21, 0.016],
+  ]),
+  -0.1,
+  0.24,
+  1e-3,
+)
+const PUMP_RIM = tabled(
+  knots([
+    [-0.08, 0.08],
+    [-0.04, 0.073],
+    [0, 0.06],
+    [0.035, 0.047],
+    [0.065, 0.042],
+    [0.085, 0.048],
+    [0.1, 0.08],
+    [0.12, 0.12],
+  ]),
+  -0.1,
+  0.24,
+  1e-3,
+)
+
+/** Pumps with long, pointed toes: from before her nothing else tells heels from flat shoes. */
+export const pumps = (body: BodyField): Garment => ({
+  field: (x0, y, z0) => {
+    const [x, z] = inShoe(x0, z0)
+    const [heelAt, ball, tip]: [Vec3, Vec3, Vec3] = [
+      [0.002, 0, -0.03],
+      [-0.001, 0, 0.088],
+      [-0.004, 0, 0.206],
+    ]
+    const side = smoothMin(
+      capsule(x, 0, z, heelAt, ball, 0.032, 0.0435),
+      capsule(x, 0, z, ball, tip, 0.0435, 0.0075),
+      0.01,
+    )
+    const last = smoothMax(side, (y - PUMP_TOP(z)) * 0.9, 0.03)
+    // Never tighter than her foot, as far as that is shown.
+    const foot = body.body(x0, y, z0) - 0.003 + 0.2 * Math.max(0, z - 0.1)
+    return smoothMax(smoothMin(last, foot, 0.008), footbed(z) - 0.004 - y, 0.003)
+  },
   box: [
-    [-0.15, 0.004, -0.12],
-    [0.15, 0.13, 0.06],
+    [-0.17, -0.004, -0.12],
+    [0.17, 0.13, 0.25],
   ],
   cell: 0.006,
   edges: [
     {
       away: (x, y, z0) => {
         const [, z] = inShoe(x, z0)
-        const rim = y - 0.063 - 0.036 * smoothstep(-0.044, -0.062, z)
-        return smoothMax(smoothMax(rim, z + 0.004 + 0.5 * (y - 0.04), 0.008), footbed(z) - 0.004 - y, 0.002)
+        return (y - PUMP_RIM(z)) * 0.7
       },
-      finish: hem(0.003, 0.0008),
+      finish: hem(0.0035, 0.001),
       step: 1.6,
     },
   ],
-  triangles: 320,
+  triangles: 900,
 })
 
-/** A strap over her foot from one edge of the sole to the other; metres along the shoe. */
-interface Strap {
-  readonly inner: number
-  readonly outer: number
-  readonly width: number
-}
-
-const TOE_STRAPS: readonly Strap[] = [
-  { inner: 0.066, outer: 0.104, width: 0.0175 },
-  { inner: 0.106, outer: 0.068, width: 0.0175 },
-]
-const STRAP_POINTS = 13
-
-/** What holds the sandals: straps that cross over the ball of her foot, and one round each ankle. */
-export function sandalStraps(body: BodyField): Cloth {
+/** A strap round each ankle. */
+export function ankleStraps(body: BodyField): Cloth {
   const skin: Field = (x, y, z) => body.body(x, y, z) - 0.0016
-  const over = TOE_STRAPS.map(({ inner, outer, width }) => {
-    const path = Array.from({ length: STRAP_POINTS }, (_, i): Vec3 => {
-      const t = i / (STRAP_POINTS - 1)
-      const turn = mix(-1.62, 1.62, t)
-      const [x, z] = outOfShoe(-0.002, mix(inner, outer, t))
-      const out: Vec3 = [Math.sin(turn), Math.cos(turn), 0]
-      const from: Vec3 = [x, 0.012, z]
-      return add(from, out, rayToSurface(skin, from, out, 0.08))
-    })
-    return cord(path, { radius: () => width / 2, sides: 6, flat: { field: skin, share: 0.2 } })
-  })
   const round = Array.from({ length: 18 }, (_, i): Vec3 => {
     const turn = (i / 18) * 2 * Math.PI
-    const from: Vec3 = [ankle[0], mix(0.094, 0.1, 0.5 + 0.5 * Math.cos(turn)), ankle[2]]
+    const from: Vec3 = [ankle[0], mix(0.098, 0.106, 0.5 + 0.5 * Math.cos(turn)), ankle[2]]
     const out: Vec3 = [Math.sin(turn), 0, Math.cos(turn)]
     return add(from, out, rayToSurface(skin, from, out, 0.12))
   })
-  const anklet = cord(round, {
-    radius: () => 0.006,
-    sides: 5,
-    closed: true,
-    flat: { field: skin, share: 0.3 },
-  })
-  return pair(joinMeshes([...over, anklet]))
+  return pair(
+    cord(round, { radius: () => 0.0068, sides: 5, closed: true, flat: { field: skin, share: 0.3 } }),
+  )
 }
 
 const BOOT_SOLE: SoleCut = {

@@ -1,7 +1,7 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
 import { FEET_NAME, SKIN_NAME } from '../skin-names'
 import { SHORTS } from './dress'
-import { IN_BOOTS, UNDER_BOOTS, UNDER_SANDALS } from './heels'
+import { IN_BOOTS, UNDER_BOOTS, UNDER_PUMPS } from './heels'
 import { UNDER_SNEAKERS } from './shoes'
 import { GUSSET, LEG_LINE } from './swimwear'
 
@@ -75,7 +75,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'dress',
     label: 'Dress',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
-    bodyMasks: { [SKIN_NAME]: UNDER_DRESS, [FEET_NAME]: UNDER_SANDALS, Bot_Ac_BknBrzl: UNDER_DRESS },
+    bodyMasks: { [SKIN_NAME]: UNDER_DRESS, [FEET_NAME]: UNDER_PUMPS, Bot_Ac_BknBrzl: UNDER_DRESS },
   },
   {
     id: 'swimwear',
@@ -88,6 +88,7 @@ export const OUTFITS: readonly Outfit[] = [
 export const ACCESSORIES: readonly Accessory[] = [
   { id: 'none', label: 'None', nodes: [] },
   { id: 'earrings', label: 'Earrings', nodes: ['Ac_Jewels'] },
+  { id: 'scarf', label: 'Scarf', nodes: ['Ac_Scarf'] },
 ]
 
 export const PROPS: readonly Prop[] = [

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bodyField } from '../../person/body-field'
 import { BODY } from '../shape'
-import { sandalSoles, UNDER_SANDALS } from './heels'
+import { pumpSoles, UNDER_PUMPS } from './heels'
 import { rubberSoles } from './shoes'
 
 const { body } = bodyField(BODY)
@@ -23,10 +23,10 @@ test('no skin comes through the sole of a canvas shoe', () => {
   expect(nearest).toBeGreaterThan(0.0015)
 })
 
-test('no skin hangs below the sole of a sandal where that climbs to the heel', () => {
+test('no skin hangs below the sole of a pump where that climbs to the heel', () => {
   const shown = ([x, y, z]: readonly [number, number, number]) =>
-    !UNDER_SANDALS.some(({ max }) => y <= max[1]! && z <= max[2]!) && body(x, y, z) < 0
-  const hanging = undersides(sandalSoles()).flatMap(([x, top, z]) =>
+    !UNDER_PUMPS.some(({ min, max }) => y <= max[1] && z <= max[2] && z >= min[2]) && body(x, y, z) < 0
+  const hanging = undersides(pumpSoles()).flatMap(([x, top, z]) =>
     Array.from({ length: 40 }, (_, i) => [x, i * 0.001, z] as const).filter(
       (place) => place[1] < top && shown(place),
     ),
