@@ -6,10 +6,10 @@ const NAMES: ReadonlyMap<string, string> = new Map(
   tan 浅棕色, brown 棕色, chocolate 巧克力色, burgundy 酒红色, dark red 深红色, red 红色, light red 浅红色, coral 珊瑚色
   peach 桃色, blush 浅粉色, pink 粉色, rose 玫瑰色, magenta 品红色, lilac 淡紫色, purple 紫色, navy 藏青色, denim 牛仔蓝
   blue 蓝色, sky blue 天蓝色, teal 青色, green 绿色, sage 灰绿色, olive 橄榄绿, mustard 芥末黄, gold 金色, orange 橙色
-  rust 铁锈色, tartan 格子, dark brown 深棕色, soft blue 浅蓝色, old rose 玫瑰色, jet 黑色, nude 裸色, blonde 金色, chestnut 栗色, ash 灰棕色
+  rust 铁锈色, tartan 格子, gingham 方格, sparkly 亮片, floral 碎花, striped 条纹, printed 印花, dark brown 深棕色, soft blue 浅蓝色, old rose 玫瑰色, jet 黑色, nude 裸色, blonde 金色, chestnut 栗色, ash 灰棕色
   tie-front top 系带上衣, v-neck dress V领连衣裙, chain-belt jeans 链条牛仔裤, tie-side bikini 系带比基尼
-  chain-trim coat 链边外套, high-heel sandals 高跟凉鞋, chain boots 链条短靴, sneakers 运动鞋, hair 头发, earrings 耳环
-  no earrings 摘下耳环, new makeup 新妆容, no makeup 素颜, dress 连衣裙, top 上衣, pants 牛仔裤, coat 外套, boots 高跟鞋, bottoms 比基尼
+  chain-trim coat 链边外套, strap heels 绑带高跟鞋, chain boots 链条短靴, sneakers 运动鞋, hair 头发, earrings 耳环
+  no earrings 摘下耳环, scarf 围巾, no scarf 摘下围巾, new makeup 新妆容, no makeup 素颜, dress 连衣裙, top 上衣, pants 牛仔裤, coat 外套, boots 高跟鞋, bottoms 比基尼
   standing at ease 自然站立, lying 趴着, hands clasped 双手相握
   sitting 坐姿, standing 站姿, kneeling 跪姿, crawling 爬行, weight on one leg 单腿站, cross-legged 盘腿坐
   seated, hands on knees 坐着手放膝上, deep squat 深蹲, overhead stretch 伸懒腰, hands on hips 双手叉腰, arms crossed 双臂交叉

@@ -256,7 +256,7 @@ function looks(stage: StageLink, menu: MenuCatalogue, pictures: Pick<LookPicture
 /** Slots that go by another name than the piece they colour. */
 const SLOT_NAMES: ReadonlyMap<string, string> = new Map([
   ['sandals', 'Sneakers'],
-  ['strap-heels', 'High-heel sandals'],
+  ['strap-heels', 'Strap heels'],
   ['bottoms', 'Bikini'],
 ])
 

@@ -1,4 +1,4 @@
-import { jpeg } from '../gltf/jpeg'
+import { BUSY, jpeg } from '../gltf/jpeg'
 import { type Ktx2Options, ktx2 } from '../gltf/ktx2'
 import { type Picture, srgb } from '../gltf/png'
 import { halved, relief, remembered, type Weave, woven } from '../person/fabric'
@@ -54,11 +54,13 @@ async function dye(kind: string, small: Weave, large: Weave): Promise<MadeFile[]
         files.push({ path: `${path}.jpg`, bytes: await jpeg(woven(small, SIZES[0], srgb(hex))) })
         continue
       }
-      const sizes = everySize(woven(large, LARGEST, srgb(hex), PRINT[printed.print], srgb(printed.second)))
+      const sizes = everySize(
+        woven(large, LARGEST, srgb(printed.ground ?? hex), PRINT[printed.print], srgb(printed.second)),
+      )
       if (isSized(id))
         for (const picture of sizes)
           files.push({ path: `${path}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
-      else files.push({ path: `${path}.jpg`, bytes: await jpeg(sizes.at(-1)!) })
+      else files.push({ path: `${path}.jpg`, bytes: await jpeg(sizes.at(-1)!, BUSY) })
     }
   }
   return files

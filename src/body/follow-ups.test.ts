@@ -49,7 +49,7 @@ describe('after she has put on a red dress', () => {
     ['she says green', DRESS.replace('red', 'green')],
     ['不要这个颜色，换成黑的', DRESS.replace('red', 'black')],
     ['no, black', DRESS.replace('red', 'black')],
-    ['no lol, sandals', DRESS.replace('white sneakers', 'rust high-heel sandals')],
+    ['no lol, sandals', DRESS.replace('white sneakers', 'rust strap heels')],
     ['do you have it in green?', DRESS.replace('red', 'green')],
     ['蓝色的呢', DRESS.replace('red', 'navy')],
     ['a bit darker', DRESS.replace('red', 'black')],
@@ -129,9 +129,9 @@ describe('after she has put on a red dress', () => {
   it('takes a colour for that of the shoes that she has just put on', async () => {
     await say('and heels')
     await say('in black')
-    expect(wears()).toMatch(/^red v-neck dress, black high-heel sandals/)
+    expect(wears()).toMatch(/^red v-neck dress, black strap heels/)
     await say('the white pair')
-    expect(wears()).toMatch(/^red v-neck dress, white high-heel sandals/)
+    expect(wears()).toMatch(/^red v-neck dress, white strap heels/)
   })
 
   it('hears "yes" to her question whether to save it, but not to whatever is asked later', async () => {

@@ -102,7 +102,7 @@ describe('looks', () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sneakers')).toMatch(/^Here you go: White sneakers\./)
     // They come in no red.
-    expect(await text('make the shoes red')).toMatch(/^Here you go: Dark red high-heel sandals\./)
+    expect(await text('make the shoes red')).toMatch(/^Here you go: Dark red strap heels\./)
     expect(await text("that's too formal")).not.toMatch(/bikini/)
   })
 
@@ -204,7 +204,7 @@ describe('looks', () => {
 
   it.each([
     ['wear black shoes', 'Here you go: ', /black sneakers/],
-    ['wear red heels', 'Here you go: ', /red high-heel sandals/],
+    ['wear red heels', 'Here you go: ', /red strap heels/],
     ['black boots', 'Here you go: ', /black chain boots/],
   ])('keeps the rest on in other shoes: %s', async (sentence, answer, shoes) => {
     expect(await text(sentence)).toMatch(answer)
@@ -218,7 +218,7 @@ describe('looks', () => {
     const { garments: _, outfit: __, 'texture:sandals': ___, ...rest } = her.wears()
     for (const sentence of ['change your shoes', 'put on different shoes', 'other shoes please']) {
       const before = her.wears()
-      expect(await text(sentence)).toMatch(/^Here you go: \w+ (?:high-heel sandals|chain boots|sneakers)\. /)
+      expect(await text(sentence)).toMatch(/^Here you go: \w+ (?:strap heels|chain boots|sneakers)\. /)
       const { garments = '' } = her.wears()
       expect(garments).not.toBe(before.garments ?? '')
       expect(her.wears()).toMatchObject(rest)
@@ -256,8 +256,8 @@ describe('looks', () => {
   })
 
   it.each([
-    ['heels', /tan chain-trim coat, .*high-heel sandals/],
-    ['it would make my day if you wore heels', /tan chain-trim coat, .*high-heel sandals/],
+    ['heels', /tan chain-trim coat, .*strap heels/],
+    ['it would make my day if you wore heels', /tan chain-trim coat, .*strap heels/],
     ['把靴子穿上，外面下雪了', /tan chain-trim coat, .*chain boots/],
   ])('keeps her coat on when it is known that clothes are asked for: %s', async (words, worn) => {
     await ask('put on a coat')

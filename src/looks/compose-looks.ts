@@ -74,18 +74,21 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
   const wanted = wantedHair(composing)
   const hair = wanted.length > 0 ? pick(wanted, random) : currentHair(composing)
   const kept = composing.recolour && keptColours(composing, garments, composing.recolour)
-  const colours = colorings(catalogue, rules, garments, {
-    random,
-    skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
-    hair: swatch(catalogue, hair?.id)?.hex,
-    wanted: request.wanted,
-    fitting: request.fitting,
-    all: request.all,
-    prints: request.prints,
-    paired: request.paired,
-    made: request.made,
-    ...(kept?.size && { kept }),
-  })
+  const colour = (made: readonly string[]) =>
+    colorings(catalogue, rules, garments, {
+      random,
+      skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
+      hair: swatch(catalogue, hair?.id)?.hex,
+      wanted: request.wanted,
+      fitting: request.fitting,
+      all: request.all,
+      prints: request.prints,
+      paired: request.paired,
+      made,
+      ...(kept?.size && { kept }),
+    })
+  // What she has for the occasion comes first, but who has seen that is to see other colours.
+  const colours = request.made.length > 0 ? [...colour(request.made).slice(0, 1), ...colour([])] : colour([])
   return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
 }
 

@@ -12,7 +12,7 @@ test('a set shows its own meshes and borrows the skin it covers from the outfits
   expect(outfit).toMatchObject({
     id: 'tactical',
     composed: 'tie-top+chain-pants+coat+strap-heels',
-    label: 'Tie-front top, Chain-belt jeans, Chain-trim coat, High-heel sandals',
+    label: 'Tie-front top, Chain-belt jeans, Chain-trim coat, Strap heels',
   })
   expect(outfit.nodes).toContain('Fem-A_Fot_Ac_Strphl')
   expect(outfit.nodes).not.toContain('Fem-A_Fot_Ac_Chnhl')

@@ -151,6 +151,7 @@ const CALLED: readonly Called[] = [
     en: 'sandals?|flip[- ]?flops|open[- ]toed? shoes|strappy ones',
     zh: '凉鞋',
     label: /sandal/i,
+    near: ['heels'],
   },
   {
     kind: 'flats',

@@ -151,8 +151,9 @@ test.each([
     'futuristic',
     ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
   ],
+  ['dress for a run in the park', []],
   [
-    'dress for a run in the park',
+    'something for bed',
     ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
   ],
   ['a dress for a redhead', []],

@@ -120,11 +120,11 @@ function occasionFit(request: LookRequest, look: ComposedLook): number {
   return fit / (tags.size || 1) + season(request, look) + dressiness(request, look)
 }
 
-/** How much of a look is what she has for the occasion, 0 to 1. */
+/** How much of a look is what she has for the occasion, 0 to 1: with other shoes it is soon no longer that. */
 function madeShare({ made }: LookRequest, { pieces, chosen }: ComposedLook): number {
   if (made.length === 0) return 0
   const weigh = (some: readonly ColourPiece[]) => some.reduce((sum, { part }) => sum + weightOf(part), 0)
-  return weigh(pieces.filter(({ slot }) => made.includes(chosen.get(slot)?.id ?? ''))) / weigh(pieces)
+  return (weigh(pieces.filter(({ slot }) => made.includes(chosen.get(slot)?.id ?? ''))) / weigh(pieces)) ** 2
 }
 
 function season(request: LookRequest, { warmth }: ComposedLook): number {

@@ -125,11 +125,13 @@ const listed = (words: readonly string[]) =>
   words.length > 1 ? `${words.slice(0, -1).join(', ')} and ${words.at(-1)}` : (words[0] ?? '')
 
 function poorFit({ rules, request }: Composing, looks: readonly JudgedLook[]): string[] {
-  // She can run and sleep in jeans, but they aren't made for it.
+  // She can run and sleep in jeans, but they aren't made for it. She has other cloth to run in.
   const isMadeFor = ({ garments }: JudgedLook) =>
     SPECIAL.every(
       (tag) =>
-        !request.tags.has(tag) || garments.every((garment) => !isMain(garment) || garment.tags.includes(tag)),
+        !request.tags.has(tag) ||
+        (tag === 'sport' && request.made.length > 0) ||
+        garments.every((garment) => !isMain(garment) || garment.tags.includes(tag)),
     )
   const suits = (look: JudgedLook) => look.fit >= POOR_FIT && isMadeFor(look)
   if (request.tags.size === 0 || request.wish.missing.length > 0 || looks.length === 0 || looks.some(suits))

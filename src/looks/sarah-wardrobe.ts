@@ -53,7 +53,7 @@ export const SARAH: Wardrobe = {
   ],
   dressed: [
     [/funeral|mourning|葬礼/i, 'sarah-original/dress-022', 'sarah-original/strap-heels-057', 'none'],
-    ['disco', 'sarah-original/dress-074', 'sarah-original/strap-heels-061'],
+    ['disco', 'sarah-original/dress-074', 'sarah-original/strap-heels-057'],
     [
       /opera|theat(?:re|er)|gala|black[- ]tie(?!-)|歌剧/i,
       'sarah-original/dress-077',
@@ -112,7 +112,7 @@ export const SARAH: Wardrobe = {
       colors: ['dress'],
       original: '#c0443c',
       formality: 2,
-      tags: ['elegant', 'date', 'evening', 'party', 'summer', 'dinner'],
+      tags: ['elegant', 'date', 'evening', 'party', 'disco', 'summer', 'dinner'],
       material: 'jersey',
       needs: ['brief'],
       masks: [
@@ -202,7 +202,7 @@ export const SARAH: Wardrobe = {
     {
       id: 'strap-heels',
       part: 'feet',
-      label: 'High-heel sandals',
+      label: 'Strap heels',
       nodes: ['Fem-A_Fot_Ac_Strphl'],
       colors: ['strap-heels'],
       original: '#8a4038',

@@ -146,13 +146,13 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Midnight sparks', '#1c2547'],
     ],
   },
-  { slot: 'coat', material: 'Top_Ac_ChnCt', first: 78, colours: [['Navy', '#1f2b49']] },
+  { slot: 'coat', material: 'Top_Ac_ChnCt', first: 78, colours: [['Navy', '#1c2642']] },
   {
     slot: 'pants',
     material: 'Bot_Ac_ChnPnts',
     first: 79,
     colours: [
-      ['Navy', '#1f2b49'],
+      ['Navy', '#232f4c'],
       ['Side stripes', '#26272c'],
       ['Grey', '#a3a5aa'],
     ],
@@ -172,12 +172,14 @@ export const PLAIN: readonly PlainSlot[] = [
 export interface PrintedColour {
   readonly second: string
   readonly print: PrintName
+  /** What is under it, where that is darker than the whole is called: gold is brown but for where it shines. */
+  readonly ground?: string
 }
 
 export const PRINTS: Readonly<Record<string, PrintedColour>> = {
   'coat-030': { second: '#9d5529', print: 'tartan' },
   'pants-037': { second: '#706a44', print: 'tartan' },
-  'dress-074': { second: '#fff3c4', print: 'sequins' },
+  'dress-074': { second: '#ffedbd', print: 'sequins', ground: '#9c7030' },
   'dress-075': { second: '#dd5a4c', print: 'flowers' },
   'dress-076': { second: '#3f6fb5', print: 'gingham' },
   'dress-077': { second: '#dfe6fb', print: 'sparks' },

@@ -82,7 +82,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     parts: [
       {
         cloth: beltChain(trousers(body).field),
-        look: fabricLook('Bot_Ac_ChnPnts', FABRICS.pants),
+        // Its links are too small for a relief, which would only make her first picture's files larger.
+        look: { ...fabricLook('Bot_Ac_ChnPnts', FABRICS.pants), relief: undefined },
         paint: DYED,
       },
     ],
@@ -260,8 +261,8 @@ const LINING_TONE: Vec3 = [0.62, 0.56, 0.57]
 const insole = (_point: Vec3, [, up]: Vec3): Vec3 => (up > 0.5 ? [0.85, 0.8, 0.74] : [0.3, 0.24, 0.22])
 /** A canvas shoe walks on gum: white all over, its soles were blank plates. */
 const outsole = (_point: Vec3, [, up]: Vec3): Vec3 => (up < -0.5 ? [0.72, 0.55, 0.37] : [1, 1, 1])
-/** Chains are as dark as what they hang on: in gold they were the first thing seen of her, at a funeral as well. */
-const DYED = (): Vec3 => [0.5, 0.5, 0.52]
+/** Chains are of the colour that they hang on: in gold they were the first thing seen of her, at a funeral as well. */
+const DYED = (): Vec3 => [0.78, 0.78, 0.8]
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = shadowless({
   ...plainLook('Whl_Ac_Belt', '#d8b476', 0.45),

@@ -51,7 +51,7 @@ function climbsTo(height: number): number {
  * A step of skin is left where the sole climbs, and the sole hides it.
  */
 export const UNDER_PUMPS = [
-  { min: [-0.3, -0.1, 0.108], max: [0.3, 0.2, 0.3] },
+  { min: [-0.3, -0.1, 0.106], max: [0.3, 0.2, 0.3] },
   { min: [-0.3, -0.1, -0.3], max: [0.3, 0.035, 0.3] },
   { min: [-0.3, -0.1, -0.3], max: [0.3, SEAT - 0.0045, climbsTo(SEAT - 0.0045)] },
 ] as const
@@ -73,8 +73,8 @@ const PUMP_SOLE: SoleCut = {
     [-0.02, -0.0265],
     [0.02, -0.0305],
     [0.05, -0.0325],
-    [0.09, -0.044],
-    [0.12, -0.041],
+    [0.09, -0.0475],
+    [0.12, -0.0425],
     [0.16, -0.027],
     [0.2, -0.0125],
     [0.215, -0.008],
@@ -84,8 +84,8 @@ const PUMP_SOLE: SoleCut = {
     [-0.02, 0.031],
     [0.02, 0.035],
     [0.05, 0.038],
-    [0.09, 0.0415],
-    [0.12, 0.036],
+    [0.09, 0.0435],
+    [0.12, 0.037],
     [0.16, 0.0205],
     [0.2, 0.005],
     [0.215, 0],
@@ -160,16 +160,17 @@ function heel(shape: HeelShape) {
 export const pumpSoles = (): Cloth => pair(sole(PUMP_SOLE))
 export const slimHeels = (): Cloth => pair(heel(SLIM))
 
-/** How high a pump's leather would reach over her foot, and where its rim runs, by how far along it; metres. */
+/** How high a pump's toe is, and where its rim runs behind that, by how far along it; metres. */
 const PUMP_TOP = tabled(
   knots([
-    [-0.08, 0.1],
-    [0.02, 0.1],
-    [0.05, 0.084],
-    [0.09, 0.062],
-    [0.13, 0.042],
-    [0.17, 0.027],
-    [0.21, 0.016],
+    [-0.08, 0.11],
+    [0.02, 0.11],
+    [0.05, 0.09],
+    [0.08, 0.069],
+    [0.11, 0.052],
+    [0.15, 0.035],
+    [0.19, 0.021],
+    [0.22, 0.012],
   ]),
   -0.1,
   0.24,
@@ -177,55 +178,58 @@ const PUMP_TOP = tabled(
 )
 const PUMP_RIM = tabled(
   knots([
-    [-0.08, 0.08],
-    [-0.04, 0.073],
-    [0, 0.06],
-    [0.035, 0.047],
-    [0.065, 0.042],
-    [0.085, 0.048],
-    [0.1, 0.08],
-    [0.12, 0.12],
+    [-0.08, 0.082],
+    [-0.04, 0.074],
+    [0, 0.059],
+    [0.035, 0.046],
+    [0.07, 0.039],
+    [0.1, 0.036],
   ]),
   -0.1,
   0.24,
   1e-3,
 )
+/** Where its opening ends over her toes, and how much farther back that is at the sides; metres. */
+const THROAT = { end: 0.106, round: 0.05, half: 0.038 }
+/** How square it is across: 2 is an ellipse. */
+const PUMP_SQUARE = 2.3
+
+const [PUMP_INNER, PUMP_OUTER] = [PUMP_SOLE.inner, PUMP_SOLE.outer].map((side) =>
+  tabled(knots(side), -0.1, 0.24, 1e-3),
+) as [(along: number) => number, (along: number) => number]
+/** Across a pump, from the middle of its sole. */
+const offMiddle = (x: number, z: number) => x - (PUMP_INNER(z) + PUMP_OUTER(z)) / 2
 
 /** Pumps with long, pointed toes: from before her nothing else tells heels from flat shoes. */
 export const pumps = (body: BodyField): Garment => ({
   field: (x0, y, z0) => {
     const [x, z] = inShoe(x0, z0)
-    const [heelAt, ball, tip]: [Vec3, Vec3, Vec3] = [
-      [0.002, 0, -0.03],
-      [-0.001, 0, 0.088],
-      [-0.004, 0, 0.206],
-    ]
-    const side = smoothMin(
-      capsule(x, 0, z, heelAt, ball, 0.032, 0.0435),
-      capsule(x, 0, z, ball, tip, 0.0435, 0.0075),
-      0.01,
-    )
-    const last = smoothMax(side, (y - PUMP_TOP(z)) * 0.9, 0.03)
+    const half = Math.max(0.004, (PUMP_OUTER(z) - PUMP_INNER(z)) / 2)
+    const top = PUMP_TOP(z)
+    const [a, b] = [Math.abs(offMiddle(x, z)) / half, Math.max(0, y) / top]
+    const toe = ((a ** PUMP_SQUARE + b ** PUMP_SQUARE) ** (1 / PUMP_SQUARE) - 1) * Math.min(half, top)
+    const last = smoothMax(smoothMax(toe, z - PUMP_SOLE.to + 0.003, 0.008), -0.06 - z, 0.02)
     // Never tighter than her foot, as far as that is shown.
-    const foot = body.body(x0, y, z0) - 0.003 + 0.2 * Math.max(0, z - 0.1)
+    const foot = body.body(x0, y, z0) - 0.003 + 1.5 * Math.max(0, z - 0.092)
     return smoothMax(smoothMin(last, foot, 0.008), footbed(z) - 0.004 - y, 0.003)
   },
   box: [
     [-0.17, -0.004, -0.12],
     [0.17, 0.13, 0.25],
   ],
-  cell: 0.006,
+  cell: 0.0055,
   edges: [
     {
-      away: (x, y, z0) => {
-        const [, z] = inShoe(x, z0)
-        return (y - PUMP_RIM(z)) * 0.7
+      away: (x0, y, z0) => {
+        const [x, z] = inShoe(x0, z0)
+        const aside = Math.abs(offMiddle(x, z)) / THROAT.half
+        return 0.7 * smoothMin(y - PUMP_RIM(z), THROAT.end - THROAT.round * aside ** 2.4 - z, 0.012)
       },
       finish: hem(0.0035, 0.001),
       step: 1.6,
     },
   ],
-  triangles: 900,
+  triangles: 1100,
 })
 
 /** A strap round each ankle. */

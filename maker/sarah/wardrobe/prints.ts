@@ -36,9 +36,9 @@ const scattered = (key: number): number => {
 
 /** Some face the light, most don't. */
 const sequins: Print = (x, y) => {
-  const { across, up, key } = spreadOver(0.0125, x, y)
+  const { across, up, key } = spreadOver(0.015, x, y)
   const facing = scattered(key)
-  return (facing > 0.86 ? 1 : 0.42 * facing ** 2) * smoothstep(0.0066, 0.0048, Math.hypot(across, up))
+  return (facing > 0.8 ? 1 : 0.5 * facing ** 1.5) * smoothstep(0.0084, 0.006, Math.hypot(across, up))
 }
 
 /** Five petals round an eye in the colour of the cloth. */
@@ -70,7 +70,7 @@ const sparks: Print = (x, y) => {
 /** Down both legs, a little ahead of the seam: seen from before her too. */
 const sideStripes: Print = (x, y) => {
   const { tube, turn } = placeOn(BOTTOM, x, y)
-  const away = tube === 'leg' ? 0.064 * Math.abs(turn - 1.12) : 0.155 * Math.abs(Math.abs(turn) - 1.28)
+  const away = tube === 'leg' ? 0.064 * Math.abs(turn - 0.98) : 0.155 * Math.abs(Math.abs(turn) - 1.18)
   return smoothstep(0.0125, 0.0115, away)
 }
 

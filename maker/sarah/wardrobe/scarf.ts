@@ -1,21 +1,23 @@
 import { mix, smoothstep } from '../../forms/curve'
 import { type Field, rayToSurface } from '../../forms/field'
-import { add, type Vec3 } from '../../forms/vec3'
+import type { Vec3 } from '../../forms/vec3'
 import { joinMeshes, smoothNormals } from '../../mesh/mesh'
 import type { Cloth } from '../../person/garment'
 import { cord, traced } from '../../person/trims'
 
 /** Between her shoulders, metres ahead: what it is wound round. */
-const NECK = -0.014
-/** The height of each winding behind her and in front, and how far it lies off what is under it; metres. */
+const NECK = -0.016
+/** How far from there each winding lies, to the sides and ahead, how far off what is under it, and half its width; metres. */
 const WINDINGS = [
-  { back: 1.432, front: 1.402, off: 0.009, wide: 0.03 },
-  { back: 1.416, front: 1.378, off: 0.02, wide: 0.027 },
+  { radii: [0.082, 0.08], off: 0.03, wide: 0.026 },
+  { radii: [0.1, 0.1], off: 0.012, wide: 0.027 },
 ] as const
+/** Inside her chest, from where its height is found; metres. */
+const LOW = 1.27
 /** Where its two ends come out in front and where they end: metres to her left, and height. */
 const ENDS = [
-  { from: [-0.012, 1.385], to: [-0.05, 1.1] },
-  { from: [0.016, 1.385], to: [0.048, 1.17] },
+  { from: [-0.012, 1.41], to: [-0.05, 1.1] },
+  { from: [0.016, 1.41], to: [0.048, 1.17] },
 ] as const
 /** Half its width where it hangs, metres. */
 const WIDE = 0.038
@@ -25,14 +27,13 @@ const STRIPE = 0.007
 
 /** A knitted scarf, wound twice round her neck over `over`. */
 export function scarf(over: Field): Cloth {
-  const wound = WINDINGS.map(({ back, front, off, wide }) => {
+  const wound = WINDINGS.map(({ radii: [aside, ahead], off, wide }) => {
     const path = Array.from({ length: 26 }, (_, i): Vec3 => {
       const turn = (i / 26) * 2 * Math.PI
-      const from: Vec3 = [0, mix(back, front, 0.5 + 0.5 * Math.cos(turn)), NECK]
-      const out: Vec3 = [Math.sin(turn), 0, Math.cos(turn)]
-      return add(from, out, rayToSurface(over, from, out, 0.2) + off)
+      const [x, z] = [aside * Math.sin(turn), NECK + ahead * Math.cos(turn)]
+      return [x, LOW + rayToSurface(over, [x, LOW, z], [0, 1, 0], 0.2) + off, z]
     })
-    return cord(path, { radius: () => wide, sides: 8, closed: true, flat: { field: over, share: 0.5 } })
+    return cord(path, { radius: () => wide, sides: 8, closed: true, flat: { field: over, share: 0.6 } })
   })
   const hanging = ENDS.map(({ from, to }, i) => {
     const corners = Array.from({ length: 12 }, (_, k): Vec3 => {
