@@ -2,7 +2,7 @@ import { lastChanged } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
-import { promptTags } from '../looks/prompt-tags'
+import { MOURNING, promptTags } from '../looks/prompt-tags'
 import type { RelativeBatch } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -172,7 +172,8 @@ async function tryOn(
   const title = look.title || 'a new look'
   // She has another word for the next one.
   const place = stylist.deeds.recent(stylist.host.now()).filter(({ kind }) => kind === 'look').length
-  const opinion = lineFor(catalogue(), look, lang, Math.max(0, place - 1))
+  const isMourning = MOURNING.test(plan.prompt ?? '')
+  const opinion = isMourning ? '' : lineFor(catalogue(), look, lang, Math.max(0, place - 1))
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), {
     look,
     asks: 'look',

@@ -91,6 +91,12 @@ describe('looks', () => {
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })
 
+  it('is not delighted with what she wears to a funeral', async () => {
+    expect(await text('dress for a funeral')).toMatch(
+      /^Here you go: Black v-neck dress & black strap heels\. Want/,
+    )
+  })
+
   it('says so when she wears that colour already, or has none of it', async () => {
     await ask('make the shirt blue')
     expect(await text('make the shirt blue')).toBe('I’m wearing that already.')

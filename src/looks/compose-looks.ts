@@ -12,7 +12,7 @@ import { makeupGroup, signatureOf } from './look-keys'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
 import type { MadeUpSkin } from './look-swatches'
-import { familiesOf, type HairColour, promptTags } from './prompt-tags'
+import { familiesOf, type HairColour, MOURNING, promptTags } from './prompt-tags'
 import { pick, type Random } from './seeded'
 import { garmentsOf } from './worn-garments'
 
@@ -247,7 +247,9 @@ function chooseMakeup({
   if (recolour) return group.find(({ id }) => id === worn)!
   const bold = names(request, 'evening', 'party', 'date') || request.colors.includes('dark')
   if (bold) return group.at(-1)!
-  return names(request, 'sport', 'work', 'beach', 'casual') ? group[0]! : pick(group, random)
+  return MOURNING.test(request.words) || names(request, 'sport', 'work', 'beach', 'casual')
+    ? group[0]!
+    : pick(group, random)
 }
 
 /** Her skin tone in every makeup that she has, the lightest first; none where there is nothing to choose. */

@@ -1,6 +1,6 @@
 import { inFamily } from './colour-names'
 import { type ColourPiece, isMain, weightOf } from './harmony'
-import { HOME } from './prompt-tags'
+import { HOME, MOURNING } from './prompt-tags'
 
 /** Its tag, or words that no tag stands for. */
 export type Occasion = string | RegExp
@@ -11,7 +11,7 @@ export type Occasion = string | RegExp
  * blue at the weekend.
  */
 const COLOURS: readonly (readonly [Occasion, families: readonly string[]])[] = [
-  [/funeral|mourning|葬礼/i, ['black']],
+  [MOURNING, ['black']],
   // Nobody wears white but the bride, and nobody red.
   [/wedding|bridesmaid|getting married|婚礼/i, ['green', 'blue']],
   [/opera|theat(?:re|er)|gala|black[- ]tie(?!-)/i, ['blue', 'black']],

@@ -21,6 +21,9 @@ const LENGTH = 200 // characters
 export const HOME =
   /couch|sofa|loung|\bhome\b|\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|movie night|沙发|在家|睡/i
 
+/** Where nobody wants to hear that she likes what she wears. */
+export const MOURNING = /funeral|mourning|memorial service|葬礼|追悼/i
+
 /** Of the weather, not of clothes: "make sure it's warm" asks for a coat. */
 const WARM_DAY =
   /(?<!\b(?:sure|as|so|if|that) )\b(?:it'?s|it is|i'?m|i am|too)(?: (?:so|too|very|really|quite|pretty|getting))* warm\b(?! enough)|\bwarm (?:out(?:side)?|today|(?:summer )?(?:day|weather|evening|night))\b/i

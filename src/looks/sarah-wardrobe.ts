@@ -1,5 +1,5 @@
 import type { Wardrobe } from './look-rules'
-import { HOME } from './prompt-tags'
+import { HOME, MOURNING } from './prompt-tags'
 
 const SKIN = 'Top_Sara01A_M.001'
 const FEET = 'Top_Sara01A_M.002'
@@ -52,7 +52,7 @@ export const SARAH: Wardrobe = {
     'sarah-original/top-083',
   ],
   dressed: [
-    [/funeral|mourning|葬礼/i, 'sarah-original/dress-022', 'sarah-original/strap-heels-057', 'none'],
+    [MOURNING, 'sarah-original/dress-022', 'sarah-original/strap-heels-057', 'none'],
     ['disco', 'sarah-original/dress-074', 'sarah-original/strap-heels-057'],
     [
       /opera|theat(?:re|er)|gala|black[- ]tie(?!-)|歌剧/i,
