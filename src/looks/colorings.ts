@@ -115,7 +115,7 @@ function colourOptions(
   const offered = (slot: string, asked: readonly string[]) => {
     const all = textureOptions(catalogue, slot).filter(({ id }) => swatch(catalogue, id))
     const fit = all.filter(({ id }) => made.includes(id))
-    if (fit.length > 0) return fit
+    if (fit.length > 0 && !kept.has(slot)) return fit
     const usual = all.filter(({ id }) => prints || !statement.includes(id) || id === kept.get(slot))
     const isAsked = ({ id }: CatalogueAsset) =>
       asked.some((family) => hasColour(swatch(catalogue, id)!, family))
@@ -129,10 +129,11 @@ function colourOptions(
     const asked = paired?.get(garment) ?? []
     const families = asked.length > 0 ? asked : fitting.slice(0, 1)
     const comesIn = (cloth: Swatch) => families.some((family) => hasColour(cloth, family))
-    const variants = (own && offered(own, []).map(({ id }) => swatch(catalogue, id)!)) || []
-    const isMade = own !== undefined && offered(own, []).some(({ id }) => made.includes(id))
+    const variants = own ? offered(own, []) : []
+    const isMade = variants.some(({ id }) => made.includes(id))
     // Her jeans are blue in no variant, and at the weekend they are to be.
-    if (!isMade && comesIn({ hex: original }) && !variants.some(comesIn)) continue
+    if (!isMade && comesIn({ hex: original }) && !variants.some(({ id }) => comesIn(swatch(catalogue, id)!)))
+      continue
     for (const slot of colors) {
       const measured = offered(slot, slot === own ? asked : [])
       const worn = measured.filter(({ id }) => id === kept.get(slot))

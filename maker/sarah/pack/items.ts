@@ -182,7 +182,7 @@ export const PRINTS: Readonly<Record<string, PrintedColour>> = {
   'dress-074': { second: '#ffedbd', print: 'sequins', ground: '#9c7030' },
   'dress-075': { second: '#dd5a4c', print: 'flowers' },
   'dress-076': { second: '#3f6fb5', print: 'gingham' },
-  'dress-077': { second: '#dfe6fb', print: 'sparks' },
+  'dress-077': { second: '#dfe6fb', print: 'sparks', ground: '#141b36' },
   'pants-080': { second: '#f2f1ee', print: 'side stripes' },
   'top-082': { second: '#f3cf3f', print: 'lightning' },
 }
@@ -244,7 +244,7 @@ export const BLACK_BELT = {
   material: 'Whl_Ac_Belt',
   colour: '#26262a',
   file: 'black-belt.jpg',
-  on: ['dress-022', 'dress-074', 'dress-077'],
+  on: ['dress-022', 'dress-023', 'dress-074', 'dress-077'],
 } as const
 
 /** Whether a print comes in every size. Those that are made for an occasion are worn so seldom that one will do. */

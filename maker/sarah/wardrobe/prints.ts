@@ -3,7 +3,7 @@ import { placeOn } from '../../person/cloth-map'
 import { checks, type Print } from '../../person/fabric'
 import { BOTTOM, DRESS, SHIRT, WAIST } from './pattern'
 
-/** Half a turn to each side of the middle of a row of things round her: how far off a place is, and which one it is near. */
+/** How far off the nearest of many things a place is, metres, and which one that is. */
 interface Near {
   readonly across: number
   readonly up: number
@@ -60,9 +60,10 @@ const gingham: Print = (x, y) => {
 /** Closer together towards the hem. */
 const sparks: Print = (x, y) => {
   const { across, up, key } = spreadOver(0.021, x, y)
-  const { up: height } = placeOn(DRESS, x, y)
-  const isSet = scattered(key) < mix(0.75, 0.12, smoothstep(0.35, 1.1, height))
-  const size = mix(0.002, 0.0046, scattered(key + 1))
+  const { tube, up: height } = placeOn(DRESS, x, y)
+  const dense = tube === 'sleeve' ? 0 : smoothstep(1.1, 0.35, height)
+  const isSet = scattered(key) < mix(0.12, 0.7, dense)
+  const size = mix(0.0016, 0.0037, scattered(key + 1) ** 2)
   const [a, b] = [across - 0.011 * (scattered(key + 2) - 0.5), up - 0.011 * (scattered(key + 3) - 0.5)]
   return isSet ? smoothstep(size + 0.0008, size - 0.0008, Math.hypot(a, b)) : 0
 }
