@@ -5,7 +5,7 @@ const LIMB = /\b(?:(?:left|right|both|other|one) )?(?:hands?|palms?|arms?|elbows
 /** "The other one too": the line before, on her other side. */
 const AGAIN =
   /^(?:(?:and|now|then|do|to|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
-const BOTH = /^(?:(?:and|now|do|it) )*with both (?:hands|arms)$/
+const BOTH = /^(?:(?:and|now|do|it) )*(?:with )?both(?: (?:hands|arms|of them))?$/
 
 /** "Lift your right arm and left leg": what is done to the one is done to the other. */
 const ALSO =
@@ -27,7 +27,7 @@ const IT =
 /** A line with what it takes from before it, in the line or in the last one: "now the other one", "put it down". */
 export function inFull(line: string, last = ''): string {
   const told = normalizeRequest(line)
-  if (last && BOTH.test(told)) return `${last} with both hands`
+  if (last && BOTH.test(told)) return `${last.replace(/\b(?:left|right) /, '')} with both hands`
   const [, side] = AGAIN.exec(told) ?? []
   const [before] = /\b(?:left|right)\b/.exec(last) ?? []
   // Without a word on it she used her right one.
