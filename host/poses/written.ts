@@ -89,13 +89,16 @@ function propped(pose: PosePart, told: PosePart, support: string): PosePart {
   }
 }
 
+/** So far off it a hand on that knee has room for what she wears (cm). */
+const ROOM = 1.5
+
 /** With one leg over the other the lower thigh is covered: her hands lie on the upper knee. */
 function onUpperLeg(contacts: readonly Touch[]): readonly Touch[] {
   const legs = legsOver(contacts)
   if (!legs) return contacts
   const covered = [legs.on, legs.on.replace('knee', 'thigh')]
   const isCovered = ({ part, on }: Touch) => part.endsWith('hand') && covered.includes(on)
-  return contacts.map((touch) => (isCovered(touch) ? { ...touch, on: legs.part } : touch))
+  return contacts.map((touch) => (isCovered(touch) ? { ...touch, on: legs.part, gap_cm: ROOM } : touch))
 }
 
 /** Upright her hands don't get down to her knees or to the floor, nor to her thighs while she kneels. */
