@@ -63,14 +63,10 @@ const ARMS: typeof LIMBS = [
     ['hand', 0.526, 0.944, 0.021, 0.026],
     ['hand', 0.598, 0.836, 0.056, 0.024],
   ],
-  // Across her fingers, as they bend: flat and straight, one of them lay under the cloth on her lap.
+  // Her fingers side by side, on the flat of a wide cone that bends with them: a hem lay over the outer ones.
   [
-    ['index2', 0.579, 0.837, 0.074, 0.011],
-    ['pinky2', 0.576, 0.841, 0.013, 0.01],
-  ],
-  [
-    ['index3', 0.588, 0.797, 0.086, 0.01],
-    ['pinky3', 0.58, 0.803, 0.013, 0.009],
+    ['middle1', 0.614, 0.85, 0.046, 0.046],
+    ['middle3', 0.616, 0.8, 0.05, 0.046],
   ],
 ]
 
