@@ -38,8 +38,12 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   const isElsewhere =
     over.support !== undefined && (over.support !== support || (support === 'stand' && isDown(under)))
   const isUp = isElsewhere && !/^(?:crouch|kneel|sit)/.test(over.support ?? '')
+  const leans = ({ contacts = [] }: PosePart) =>
+    contacts.some(({ part, on }) => part.endsWith('elbow') && LAP.test(on))
+  // With neither elbow on her knees any more she sits up.
+  const sitsUp = leans(under) && !leans(over) && SIDES.every((side) => over.sides[side].shoulder)
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
-  const base: PosePart = gazing(isElsewhere ? rest : under, over)
+  const base: PosePart = gazing(isElsewhere || sitsUp ? rest : under, over)
   const stays = ({ part, on }: Touch) => {
     const side = SIDES.find((one) => part.startsWith(one))
     const { shoulder, hip } = side ? over.sides[side] : {}

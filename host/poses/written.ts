@@ -35,7 +35,7 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
   const ease = AT_EASE[support] ?? (UPRIGHT.test(support) ? ARMS_HANGING : undefined)
   const eased = ease ? laidOver(pointing(ease, own), own) : own
-  const pose = reaching(propped(eased, own, support), support)
+  const pose = bentOverLegs(reaching(propped(eased, own, support), support))
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
   // Turned for a lean to be seen, she still minds the viewer.
@@ -87,6 +87,14 @@ function propped(pose: PosePart, told: PosePart, support: string): PosePart {
     sides: { ...sides, [free]: { ...legIn(sides[free]), ...arm } },
     contacts: [...contacts, { part: `${free}_hand`, on: `${free}_knee` }],
   }
+}
+
+/** Over crossed legs her hips fold no farther: leaning, she bends her back. */
+function bentOverLegs(pose: PosePart): PosePart {
+  const { body, spine, contacts } = pose
+  const lean = body?.lean ?? 0
+  if (lean < FOLDED / 2 || !legsOver(contacts)) return pose
+  return { ...pose, body: { ...body, lean: 0 }, spine: { ...spine, bend: (spine?.bend ?? 0) + lean } }
 }
 
 /** So far off it a hand on that knee has room for what she wears (cm). */
