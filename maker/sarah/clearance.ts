@@ -6,7 +6,7 @@ export const SKIRT_TOP = [0.86, 0.935] as const
 /** An end of a rounded cone: its bone without the side, its place on her left, its radius. */
 type End = readonly [bone: string, x: number, y: number, z: number, radius: number]
 
-/** Her limbs as cloth meets them. */
+/** Her limbs as cloth meets them. Her thighs are 5 mm stouter than they are: between two threads her skin cut through on her lap. */
 const LIMBS: readonly (readonly [End, End])[] = [
   // In her shoes: their heels and soles have edges.
   [
@@ -23,25 +23,25 @@ const LIMBS: readonly (readonly [End, End])[] = [
   ],
   // A bent knee stands out where thigh and shin meet. A stretched one doesn't: it turned up the corners of her coat.
   [
-    ['c_thigh_stretch', 0.077, 0.48, 0.01, 0.058],
-    ['c_leg_stretch', 0.077, 0.532, 0.01, 0.058],
+    ['c_thigh_stretch', 0.077, 0.48, 0.01, 0.063],
+    ['c_leg_stretch', 0.077, 0.532, 0.01, 0.063],
   ],
   [
-    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.073],
-    ['c_thigh_stretch', 0.077, 0.51, 0.01, 0.055],
+    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.078],
+    ['c_thigh_stretch', 0.077, 0.51, 0.01, 0.06],
   ],
   [
-    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.085],
-    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.073],
+    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.09],
+    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.078],
   ],
   [
-    ['c_thigh_twist', 0.088, 0.93, 0.002, 0.084],
-    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.085],
+    ['c_thigh_twist', 0.088, 0.93, 0.002, 0.089],
+    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.09],
   ],
   // Her seat goes with her thighs when she folds them.
   [
-    ['c_thigh_twist', 0.088, 0.875, -0.032, 0.084],
-    ['c_thigh_twist', 0.088, 0.83, -0.008, 0.083],
+    ['c_thigh_twist', 0.088, 0.875, -0.032, 0.089],
+    ['c_thigh_twist', 0.088, 0.83, -0.008, 0.088],
   ],
 ]
 

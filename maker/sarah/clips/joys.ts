@@ -230,7 +230,17 @@ export const HEART: ClipOf<Act> = {
   id: 'heart-gesture',
   label: 'Hand heart',
   category: 'Gestures',
-  aliases: ['make a heart', 'heart hands', 'big heart', 'love you', '比心', '比个心', '比个大心'],
+  aliases: [
+    'make a heart',
+    'heart with your hands',
+    'make a heart with your hands',
+    'heart hands',
+    'big heart',
+    'love you',
+    '比心',
+    '比个心',
+    '比个大心',
+  ],
   face: {
     smile: 1,
     channels: { mouthSmileLeft: 0.35, mouthSmileRight: 0.35, cheekSquintLeft: 0.4, cheekSquintRight: 0.4 },
