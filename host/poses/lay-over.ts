@@ -40,14 +40,16 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   const isUp = isElsewhere && !/^(?:crouch|kneel|sit)/.test(over.support ?? '')
   const leans = ({ contacts = [] }: PosePart) =>
     contacts.some(({ part, on }) => part.endsWith('elbow') && LAP.test(on))
+  // Crossed legs leave no room for her elbows.
+  const armsGo = leans(under) && legsOver(over.contacts) !== undefined
   // With neither elbow on her knees any more she sits up.
-  const sitsUp = leans(under) && !leans(over) && SIDES.every((side) => over.sides[side].shoulder)
+  const sitsUp = armsGo || (leans(under) && !leans(over) && SIDES.every((side) => over.sides[side].shoulder))
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = gazing(isElsewhere || sitsUp ? rest : under, over)
   const stays = ({ part, on }: Touch) => {
     const side = SIDES.find((one) => part.startsWith(one))
     const { shoulder, hip } = side ? over.sides[side] : {}
-    return OF_ARM.test(part) ? !shoulder && !(isUp && LOW.test(on)) : !hip && !isElsewhere
+    return OF_ARM.test(part) ? !shoulder && !armsGo && !(isUp && LOW.test(on)) : !hip && !isElsewhere
   }
   const laid: PosePart = {
     ...base,
@@ -58,7 +60,7 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
     head: { ...base.head, ...over.head },
     contacts: [...contacts.filter(stays), ...(over.contacts ?? [])],
     sides: both((side) => ({
-      ...(!over.sides[side].shoulder && armIn(under.sides[side])),
+      ...(!over.sides[side].shoulder && !armsGo && armIn(under.sides[side])),
       ...(!over.sides[side].hip && !isElsewhere && legIn(under.sides[side])),
       ...(isElsewhere ? over.sides[side] : onItsPlace(under.sides[side], over.sides[side])),
     })),

@@ -87,6 +87,21 @@ it('turns her face to the hand that she is told to look at, wherever it is', asy
   expect(up!.nod).toBeLessThan(-25)
 })
 
+it('crosses her legs knee over knee however she sat before, with both hands on the upper one', async () => {
+  for (const before of [
+    'sit on a chair',
+    'sit on a chair with your elbows on your knees',
+    'lean forward on a chair',
+  ]) {
+    const crossed = await writes('cross your legs', { current: await writes(before) })
+    expect(crossed).toMatchObject({ support: 'sit_chair', left: { foot: 'off' } })
+    expect(crossed.contacts).toContainEqual({ part: 'left_knee', on: 'right_knee', gap_cm: 15 })
+    expect(crossed.contacts?.filter(({ on }) => on === 'right_thigh')).toEqual([])
+    // Her hips fold no farther: she slid off her chair.
+    expect(crossed.body?.lean).toBeLessThan(10)
+  }
+})
+
 it('turns hands over where they lie, and bends one leg alone', async () => {
   const current = await writes('sit cross-legged on the floor')
   const { contacts } = await writes('hands on your knees, palms up', { current })
