@@ -1,3 +1,4 @@
+import { namesClothes } from '../../src/body/clothes-words'
 import { langOf, worded } from '../../src/body/sentence'
 import { normalizeRequest, withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
@@ -17,7 +18,7 @@ import {
   type ToolCall,
   type Wish,
 } from './deeds'
-import { changed, nameAsked, POSED, putOn } from './follow-up'
+import { changed, goneOn, nameAsked, POSED } from './follow-up'
 import { hear, LEANING, type Part, THEN } from './hear'
 import { TOLD } from './listen'
 import { passedOn } from './pass-on'
@@ -79,8 +80,8 @@ async function thoughtOn(typed: string, situation: Situation): Promise<Thought> 
     return { ...NOTHING, say: thought.topic ? `${say} ${thought.say}` : say }
   }
   const line = afterSecondThoughts(await spelledRight(said))
-  const spokenOf = putOn(line, situation)
-  if (spokenOf.length > 0) return doing(spokenOf, line, '')
+  const next = await goneOn(line, situation)
+  if (next.length > 0) return doing(next, line, '')
   const last = situation.thoughts.at(-1) ?? NOTHING
   const subject = line.length <= SHORT && isWish(last) ? (last.deeds.at(-1)?.tool ?? 'talk') : undefined
   const parts = await withOnePose(await hear(line, subject), line)
@@ -113,11 +114,21 @@ async function answerToHer(
   return offer && topic === 'yes' ? doing([move(offer)], line, '') : null
 }
 
-/** "We're off to the beach, get changed" tells for what, and "no, blue" that it's about what she has just put on. */
+/**
+ * "We're off to the beach, get changed" tells for what, and "no, blue" that it's about what she has just put on. "You'll
+ * freeze, where's your coat?" asks for no answer.
+ */
 function withReason(parts: readonly Part[], line: string): readonly Part[] {
-  const isOnly = parts.filter(({ want, topic }) => want !== 'talk' || waits({ topic })).length === 1
-  return parts.map((part) => (isOnly && OF_CLOTHES.test(part.want) ? { ...part, line } : part))
+  const isOfClothes = ({ want, topic }: Part) => OF_CLOTHES.test(want) || /clothes$/.test(topic)
+  const wishes = parts.filter(({ want }) => OF_CLOTHES.test(want))
+  if (wishes.length !== 1) return parts
+  const [wish] = wishes
+  const isOnly = parts.every((part) => isOfClothes(part) || (part.want === 'talk' && !waits(part)))
+  if (!isOnly && (!IT.test(wish.line) || namesClothes(wish.line))) return parts
+  return parts.flatMap((part) => (part === wish ? { ...part, line } : isOfClothes(part) ? [] : part))
 }
+/** "Those shoes are awful. Is that new? Change them." */
+const IT = /\b(?:it|them|em)\b/i
 const OF_CLOTHES = /^(?:look|restyle|pick|other|earlier)$/
 
 async function carryOut(parts: readonly Part[], line: string, situation: Situation): Promise<Thought> {
@@ -149,7 +160,7 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
 }
 
 /** "A grey one", of what she hasn't got. */
-const ONE = /^(?:an?|the|in)?\b.{0,20}\bones?[.!?]*$/i
+const ONE = /\bones?[.!?]*$/i
 const ASKS_WHAT = /\b(?:what|how)\b|\?|多少|几/i
 
 /** "Smile, but keep your eyes closed" changes what the line itself has `begun` with. */

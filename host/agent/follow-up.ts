@@ -2,7 +2,7 @@ import { namesClothes } from '../../src/body/clothes-words'
 import { followUp } from '../../src/body/follow-up'
 import { langOf, worded } from '../../src/body/sentence'
 import { garmentWishes } from '../../src/looks/garment-wishes'
-import type { Situation } from './agent'
+import type { Situation, Thought } from './agent'
 import { wordsFor } from './answers'
 import { isDanceOf, libraryPose, nameFor } from './choose'
 import {
@@ -12,6 +12,7 @@ import {
   inWords,
   isRefused,
   lastWish,
+  move,
   nameOf,
   type ToolCall,
   type Wish,
@@ -47,13 +48,15 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
   const isOfClothes = want === 'restyle' && (namesClothes(line) || !hasMoved)
   if (isOfClothes || (isOther && !lastWish(situation))) return inClothes('look', line, menu)
   if (want === 'again') {
-    const moves = deeds.filter(({ tool }) => tool !== 'look')
-    const { move: named } = MOVE_AGAIN.exec(line)?.groups ?? {}
-    const [move] = named ? await deedsOf({ want: 'motion', line: named }, situation) : []
+    // "You can carry on", after she was stopped.
+    const done = last?.tool === 'stop' ? (thoughts.findLast(isMove)?.deeds ?? []) : deeds
+    const moves = done.filter(({ tool }) => tool !== 'look')
+    const { named } = MOVE_AGAIN.exec(line)?.groups ?? {}
+    const [other] = named ? await deedsOf({ want: 'motion', line: named }, situation) : []
     const isDance =
-      isDanceOf(menu, move && nameOf(move)) && moves.some((deed) => isDanceOf(menu, nameOf(deed)))
-    if (move && !isDance) return [move]
-    return moves.length > 0 ? moves : deeds
+      isDanceOf(menu, other && nameOf(other)) && moves.some((deed) => isDanceOf(menu, nameOf(deed)))
+    if (other && !isDance) return [other]
+    return moves.length > 0 ? moves : done
   }
   if (!last) return []
   const face = await express(line, 'none')
@@ -92,20 +95,35 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
 /** "Ten of those", "three more". */
 const COUNT = /\b(?:two|three|four|five|six|ten|twenty|\d+)\b|[两三四五六十\d]个/i
 
+const isMove = ({ deeds }: Thought): boolean => deeds.some(({ tool }) => tool === 'motion')
+
 /** "Do that spin thing again" says what, whatever came after it. */
 const MOVE_AGAIN =
-  /\b(?:the|that|your) (?<move>[\w-]+)(?: (?:thing|move|bit))? (?:again|once more|one more time|from (?:before|earlier|yesterday))\b/i
+  /\b(?:the|that|your) (?<named>[\w-]+)(?: (?:thing|move|bit))? (?:again|once more|one more time|from (?:before|earlier|yesterday))\b/i
 
 const OF_CLOTHES = /\b(?:shoes|hair|wear|outfit|clothes)\b|穿|鞋|衣服|头发/i
 const SHOW_IT =
-  /^(?:(?:ok(?:ay)?|well|so|go on(?: then)?|right|and|then|come on)[,.!]* )*(?:(?:let'?s|lemme|let me|can i|could i|i want to|i wanna|i'd like to) see (?:it|them|'?em|that|those|you in (?:it|them|that))|show me(?: (?:it|them|that))?|(?:go with|wear|put on|try) (?:it|them|that|those|that one)|put (?:it|them|that|those) on)(?: (?:on you|then|now|please))*[.!?]*$|^(?:那就?)?(?:穿上?|换上)(?:它|这个|那个)?(?:[给让]我)?(?:看看|瞧瞧)?[吧呗呀]?[。！]?$/i
+  /^(?:(?:ok(?:ay)?|well|so|go on(?: then)?|right|and|then|come on)[,.!]* )*(?:(?:let'?s|lemme|let me|can i|could i|i want to|i wanna|i'd like to) see (?:it|them|'?em|that|those|you in (?:it|them|that))|show me(?: (?:it|them|that))?|(?:go with|wear|put on|try) (?:it|them|that|those|that one)|put (?:it|them|that|those) on|prove it|do it|don't just (?:tell|stand|talk).*)(?: (?:on you|then|now|please))*[.!?]*$|^(?:那就?)?(?:穿上?|换上)(?:它|这个|那个)?(?:[给让]我)?(?:看看|瞧瞧)?[吧呗呀]?[。！]?$/i
 
-/** "Which shoes do you like best?", "let me see them": she puts on what was only talked of. */
-export function putOn(line: string, { menu, thoughts }: Situation): readonly ToolCall[] {
-  const { deeds = [], heard = '' } = thoughts.at(-1) ?? {}
-  const isOfClothes = deeds.length === 0 && (namesClothes(heard) || OF_CLOTHES.test(heard))
-  return isOfClothes && SHOW_IT.test(line) ? inClothes('look', heard, menu) : []
+/** What a line comes to only by what was said before it; nothing for most. */
+export async function goneOn(line: string, situation: Situation): Promise<readonly ToolCall[]> {
+  const { menu, thoughts } = situation
+  const { deeds = [], heard = '', offers = [] } = thoughts.at(-1) ?? {}
+  const last = deeds.at(-1)
+  // "Whoa, too far", of a step back.
+  const back = last && TOO.test(line) ? OPPOSITES.get(last.tool) : undefined
+  if (back) return deedsOf({ want: back, line }, situation)
+  if (last?.tool === 'pose' && NOT_THERE.test(line)) return [inWords('pose', 'body-pose', 'sit on a chair')]
+  if (!SHOW_IT.test(line)) return []
+  // "Do you like dancing?", "well, show me": she has proposed a dance.
+  if (!last && offers.length > 0) return [move(offers[0])]
+  // "Which shoes do you like best?", "let me see them". Of what she has proposed, her page knows.
+  if (last?.tool === 'look') return inClothes('look', line, menu)
+  return !last && (namesClothes(heard) || OF_CLOTHES.test(heard)) ? inClothes('look', heard, menu) : []
 }
+const NOT_THERE =
+  /\bnot (?:down )?(?:on|there on) the (?:\w+ )?(?:floor|ground|carpet)\b|[别不]要?坐?在?地上/i
+const TOO = /\btoo (?:far|much|close|near)\b|\bnot (?:that|so) (?:far|close|near)\b|太[远近]/i
 
 const ASKS_NAME =
   /\bwhat(?:'s| is| was| do you call) (?:that|this|it|the)\b(?:.*\b(?:called|name)\b)?[\s?!.]*$|\bname of (?:that|this)\b|叫什么/i

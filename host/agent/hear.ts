@@ -63,6 +63,7 @@ const CLEARLY = 0.6
 const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
+const TO_HER = /\b(?:you|your|please|pls|on|off)\b|[你穿戴换脱]/i
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 
@@ -99,11 +100,14 @@ const withoutGuess = (part: Judged): Part =>
 /** "Lean on something, you're standing like a robot" and "slower, I blinked" tell why. */
 const withoutReasons = (parts: readonly Judged[]): readonly Judged[] =>
   parts.filter(
-    ({ want, line }, i) =>
-      isTold(parts[i]) || OF_LOOKS.test(want) || !REASON.test(line) || parts.slice(0, i).every(isTold),
+    (part, i) =>
+      isTold(part) ||
+      /^(?:look|restyle|photo)$/.test(part.want) ||
+      !REASON.test(part.line) ||
+      !parts.some((other, j) => (j < i ? !isTold(other) : j > i && other.want === part.want)),
   )
 const REASON =
-  /^(?:one of us|you(?:'re|'ve| are| look| were)|i (?:blinked|missed|was|had|didn't|can't|couldn't)|he|she|they|it's)\b/i
+  /^(?:one of us|you(?:'re|'ve| are| look| were)|i (?:blinked|missed|was|had|didn't|can't|couldn't)|i'm|he|she|they|it's|that's)\b/i
 
 /** The parts of one sentence, after what was `told` in those before it. */
 async function partsOf(
@@ -112,9 +116,10 @@ async function partsOf(
   judge: Judge,
   isAfterWish: boolean,
 ): Promise<readonly Judged[]> {
-  const [whole] = await judge(told + line)
+  const whole = { ...(await judge(told + line))[0], line }
   // "Sit still, my teacher always said."
-  if (TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [{ ...whole, line }]
+  const isAsked = told !== '' && isOrder(whole) && /\b(?:me|us|you|your|please)\b/i.test(line)
+  if (!isAsked && TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(({ index, 0: seam }) => {
     const rest = line.slice(index + seam.length)
     // "Dance in a red dress", but not "on the bus in your town".
@@ -134,7 +139,10 @@ async function partsOf(
     const share = Math.min(1, ...clauses.map((clause) => shareOf(part, clause)))
     const isInStory = whole.want === 'talk' || (from > 0 && isTold(heard[from - 1][0]))
     const isInside = whole.want === 'talk' && isToldOn[from] && to < ends.length - 1
-    const isVague = BARE.test(`${part.want} ${part.line}`) || (!isAfterWish && isLeaning(part))
+    const isVague =
+      BARE.test(`${part.want} ${part.line}`) ||
+      (!isAfterWish && isLeaning(part)) ||
+      (told !== '' && OF_LOOKS.test(part.want) && !isOrder(part) && !TO_HER.test(part.line))
     const isUnlikely = isTold(part)
       ? NAME_ONLY.test(line.slice(ends[from - 1], ends[to]))
       : isInside || (isInStory && isVague)

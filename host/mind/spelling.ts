@@ -13,7 +13,9 @@ const english: Readonly<Record<string, readonly string[]>> = createRequire(impor
 )
 /** Real words are left alone: "dear" is no slip of "ear", though nobody says it in what they ask of her. */
 const COMMON: ReadonlySet<string> = new Set(
-  ['english/10', 'english/20', 'english/35'].flatMap((list) => english[list]),
+  ['english', 'english/american', 'english/british'].flatMap((spelling) =>
+    [10, 20, 35].flatMap((rarity) => english[`${spelling}/${rarity}`] ?? []),
+  ),
 )
 
 const WORD = /(?<![\p{L}'])\p{Script=Latin}{3,}(?![\p{L}'])/gu
@@ -43,7 +45,7 @@ function wordsIn(file: 'wants' | 'talk'): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   for (const [want, said] of Object.entries(examplesOf(file))) {
     const counted = file === 'talk' || !want.startsWith('chat')
-    for (const [word] of said.join(' ').matchAll(/[a-z]{2,}/g))
+    for (const [word] of said.join(' ').matchAll(/(?<!\p{L})\p{Ll}{2,}/gu))
       counts.set(word, (counts.get(word) ?? 0) + Number(counted))
   }
   return counts

@@ -205,9 +205,12 @@ export const RELATIVE = phrases(
   `${A_BIT}|再|更|太[浅淡亮深暗厚热]|${ZH_MODEST}`,
 )
 
-/** What she wears, by name: there may be nothing on show that "it" could mean. */
+/**
+ * What she wears, by name: there may be nothing on show that "it" could mean. "Boots would save that outfit" and "blonde
+ * hair, but keep the outfit" store nothing.
+ */
 export const SAVE_LOOK = phrases(
-  '(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
+  '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
   '保存.{0,4}(?:造型|衣服|穿搭)',
 )
 

@@ -148,6 +148,8 @@ describe('what a sentence asks of her', () => {
     ['keep the lights on', ''],
     ['x'.repeat(401), ''],
     ['save this outfit', 'save look'],
+    ['boots would save that outfit', ''],
+    ['hair blonde but keep the outfit', 'restyle swap_piece?'],
     // Changes
     ['make it red', 'restyle another_colour'],
     ['in blue', 'restyle another_colour'],
