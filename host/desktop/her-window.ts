@@ -207,10 +207,12 @@ export class HerWindow {
     if (avatar.options) avatar.options.feet = STAND
     const rect = stage.getBoundingClientRect()
     const cursor = pointer && { x: pointer.x - rect.left, y: pointer.y - rect.top }
-    const { changed } = this
-    const walked = this.walks.frame(now, cursor, reduce)
+    const { changed, walks } = this
+    const { staged } = walks
+    const walked = walks.frame(now, cursor, reduce)
     if (walked) this.fit = walked
-    if (walked && !changed) this.events.moved()
+    else if (staged && this.viewport.scale <= 1) this.fit = null
+    if (changed !== this.changed) this.events.moved()
     avatar.prepareMotionFrame(now, reduce)
     const near = this.camera.view(now, stage.clientWidth / stage.clientHeight, reduce)
     const signal = {

@@ -36,6 +36,8 @@ export class StageWalks {
   private readonly performances = new Performances(() => performance.now(), Math.random)
   /** Null until she is first sent somewhere. */
   private stage: AvatarStudioStage | null = null
+  /** She has only turned round on the spot since: facing the viewer again she needs no stage. */
+  private onTheSpot = false
   /** Goes on with what she turns round for; not with `false`, as she was told something else meanwhile. */
   private turnsFor: ((goesOn: boolean) => void) | null = null
 
@@ -68,6 +70,7 @@ export class StageWalks {
   set facing(yaw: number) {
     if (yaw === this.facing) return
     this.companion.command('')
+    this.onTheSpot ||= this.stage === null
     this.stage ??= this.enter(this.shown.surface())
     this.stage.facing = yaw
     if (this.shown.reduce()) this.stage.facingYaw = yaw
@@ -97,6 +100,7 @@ export class StageWalks {
       return 'She stays where she is.'
     }
     if (action !== 'stay') {
+      this.onTheSpot = false
       const surface = this.shown.surface()
       this.stage ??= this.enter(surface)
       this.stage.facing = 0
@@ -126,6 +130,11 @@ export class StageWalks {
     const { avatar, stage, companion } = this
     if (this.toTurn <= FACES) this.turnsFor?.(true)
     if (!stage) return null
+    if (this.onTheSpot && stage.facing === 0 && !this.busy) {
+      // There her pose would go out of the picture.
+      this.leave()
+      return null
+    }
     const surface = this.shown.surface()
     const { motion } = avatar
     const clip = motion?.active
@@ -151,6 +160,7 @@ export class StageWalks {
 
   /** The user has dragged or zoomed her. */
   moved(fit: SurfaceFit): void {
+    this.onTheSpot = false
     this.companion.pause(performance.now())
     this.stage?.manual(fit, this.shown.surface())
   }
@@ -168,6 +178,7 @@ export class StageWalks {
     if (!this.stage) return
     this.companion.command('')
     this.stage = null
+    this.onTheSpot = false
     this.pace(null)
     this.avatar.studioDistance = 0
     if (this.avatar.options) this.avatar.options.feet = {}
