@@ -162,6 +162,16 @@ describe('after she has put on a red dress', () => {
   })
 })
 
+it('shows a second look for “the other one”, and goes back to the first', async () => {
+  const usual = wears()
+  await say('put on something warm')
+  const first = wears()
+  await say('the other one')
+  expect([usual, first]).not.toContain(wears())
+  await say('the other one')
+  expect(wears()).toBe(first)
+})
+
 it('promises nothing when something is to come off that she may have to keep on', async () => {
   await her.route.run({ kind: 'look', prompt: 'barefoot please' })
   expect(her.read).toEqual(['I’d better keep my sneakers on.'])

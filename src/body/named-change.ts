@@ -104,6 +104,12 @@ export function meansAnother(stylist: Stylist, { prompt = '' }: BodyPlan): boole
   return piece !== '' && !isOn({ ...worn, current: before }, piece)
 }
 
+/** The same, of the first look that she has shown: what she wore before it was none of those asked for. */
+export function meansNextLook(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const worn = OTHER_ONE.test(prompt) ? wornBy(stylist) : null
+  return worn?.earlier.length === 1 && lastChanged(worn) === '' && lastDetail(worn) === ''
+}
+
 /** "Take them off": a look or a dress is only one, and she would keep her shoes on. */
 export const meansEarrings = (worn: Worn, prompt: string): boolean =>
   /\b(?:them|those|these)\b|它们/i.test(prompt) &&

@@ -19,7 +19,7 @@ import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
-import { meansAnother } from './named-change'
+import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
 import { strikePose } from './strike-pose'
 import type { StyleResult } from './style-result'
@@ -128,6 +128,7 @@ export class Stylist {
       case 'pick':
         return pickLook(this, plan)
       case 'back':
+        if (meansNextLook(this, plan)) return newLook(this, { ...plan, kind: 'look', another: true }, job)
         return meansAnother(this, plan)
           ? restyle(this, { ...plan, kind: 'restyle', another: true }, job)
           : goBack(this, plan)
