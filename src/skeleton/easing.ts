@@ -22,9 +22,9 @@ export function smoothstep(x: number): number {
   return u * u * (3 - 2 * u)
 }
 
-/** 0 at the first value, 1 at the second, and smooth between them. */
-export const ramp = (x: number, [from, to]: readonly [number, number]): number =>
-  smoothstep((x - from) / (to - from))
+/** 0 at the first end, 1 at the second, and smooth between them. Unpacked, the ends would leave a list behind at each call. */
+export const ramp = (x: number, ends: readonly number[]): number =>
+  smoothstep((x - ends[0]) / (ends[1] - ends[0]))
 
 /** When a smooth step has got so far, 0 to 1. */
 export const easedAt = (e: number): number => 0.5 - Math.sin(Math.asin(1 - 2 * e) / 3)

@@ -137,8 +137,12 @@ export class ClothBody {
     let least = Number.POSITIVE_INFINITY
     for (let c = 0; c < this.arms; c += CAPSULE) {
       if (!isLeg[c / CAPSULE]) continue
-      const [x, y, z] = [to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]]
-      const [ox, oy, oz] = [was.x - to[c], was.y - to[c + 1], was.z - to[c + 2]]
+      const x = to[c + 4] - to[c]
+      const y = to[c + 5] - to[c + 1]
+      const z = to[c + 6] - to[c + 2]
+      const ox = was.x - to[c]
+      const oy = was.y - to[c + 1]
+      const oz = was.z - to[c + 2]
       const along = clamp((ox * x + oy * y + oz * z) / Math.max(x * x + y * y + z * z, 1e-6), 0, 1)
       now.set(along * x - ox, along * y - oy, along * z - oz)
       const off = now.length() - to[c + 3] - along * (to[c + 7] - to[c + 3])

@@ -1,5 +1,5 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { clamp, lerp, smoothstep } from '../../skeleton/easing'
+import { clamp, lerp, ramp, smoothstep } from '../../skeleton/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { HangingSpec, SheetSpec } from './clearance-config'
 import { limbSwing } from './limb-swing'
@@ -245,7 +245,7 @@ export class ClothShape {
     const { matrix } = this.pelvis
     across.set(1, 0, 0).transformDirection(matrix)
     let steepest = matrix.elements[5]
-    this.leans = 1 - between(SHAPE.sitsUp, steepest)
+    this.leans = 1 - ramp(steepest, SHAPE.sitsUp)
     let seated = 1
     let seatedAhead = 1
     let reaches = 1
@@ -263,13 +263,13 @@ export class ClothShape {
       bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
       thigh.folded = swing.angleTo(UNTURNED)
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
-      const stretched = between(SHAPE.stretched, was.dot(line))
-      const onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
-      thigh.onShin = lerp(onShin, between(SHAPE.lies, was.y), this.leans)
-      squats = Math.min(squats, between(SHAPE.squats, -was.y) * between(SHAPE.closed, was.dot(line)))
-      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
+      const stretched = ramp(was.dot(line), SHAPE.stretched)
+      const onShin = Math.max(stretched, ramp(line.y, SHAPE.rises) * ramp(-was.y, SHAPE.falls))
+      thigh.onShin = lerp(onShin, ramp(was.y, SHAPE.lies), this.leans)
+      squats = Math.min(squats, ramp(-was.y, SHAPE.squats) * ramp(was.dot(line), SHAPE.closed))
+      const isBeneath = Math.max(stretched, ramp(-was.y, SHAPE.beneath))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
-      const sits = between(SHAPE.seated, -line.y)
+      const sits = ramp(-line.y, SHAPE.seated)
       reaches = Math.min(reaches, stretched * sits)
       seated = Math.min(seated, sits)
       seatedAhead = Math.min(seatedAhead, isBeneath * sits)
@@ -277,19 +277,19 @@ export class ClothShape {
       steepest = Math.min(steepest, -line.y)
       lowest = Math.min(lowest, joint.y)
       const lies = smoothstep(thigh.settled)
-      thigh.near = lies * between(SHAPE.slopes, -line.y)
-      thigh.nearBehind = lies * between(SHAPE.level, -line.y)
+      thigh.near = lies * ramp(-line.y, SHAPE.slopes)
+      thigh.nearBehind = lies * ramp(-line.y, SHAPE.level)
     }
     this.seated = seated
     this.seatedAhead = seatedAhead
     this.hangs = (1 - seated) * smoothstep(settled)
-    this.low = between(SHAPE.low, lowest - this.ground)
+    this.low = ramp(lowest - this.ground, SHAPE.low)
     this.squats = squats * (1 - this.low)
     this.smoothed = reaches * this.low
     this.falls = isResting ? this.low : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
-    this.stands = this.upright * between(SHAPE.high, lowest - this.ground)
+    this.stands = this.upright * ramp(lowest - this.ground, SHAPE.high)
   }
 
   /**
@@ -332,22 +332,20 @@ export class ClothShape {
         const apart = open ? SHAPE.between * (1 - SHAPE.parted * ahead) : SHAPE.between
         const onLeft = smoothstep(0.5 + x / (2 * apart))
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
-        const [low, high] = SHAPE.knee
         const overKnee = this.thighs[0].overKnee * onLeft + this.thighs[1].overKnee * (1 - onLeft)
         const reached = y - (1 - fits) * overKnee * z
-        const below = smoothstep((high - reached) / (high - low))
+        const below = 1 - ramp(reached, SHAPE.knee)
         const midway = 4 * onLeft * (1 - onLeft)
         this.onThigh(0, 1 - fits, below, ahead, z, left)
         this.onThigh(1, 1 - fits, below, ahead, z, right)
         const parted = left.distanceTo(right)
-        const spans = lying * (1 - below) * between(SHAPE.sideBySide, parted) * Math.max(0, z)
+        const spans = lying * (1 - below) * ramp(parted, SHAPE.sideBySide) * Math.max(0, z)
         right.lerp(left, onLeft).y += (spans - sinks * parted) * midway
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
-        const [top, bottom] = SHAPE.hip
-        point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        point.lerp(hung, this.squats * between(SHAPE.rear, z))
-        const aside = between(SHAPE.flank, Math.abs(x))
-        const flank = falls * aside * (1 - between(SHAPE.front, z)) * (1 - smoothed)
+        point.lerp(right, (1 - upright) * ramp(y, SHAPE.hip))
+        point.lerp(hung, this.squats * ramp(z, SHAPE.rear))
+        const aside = ramp(Math.abs(x), SHAPE.flank)
+        const flank = falls * aside * (1 - ramp(z, SHAPE.front)) * (1 - smoothed)
         if (smoothed) point.y = lerp(point.y, Math.min(point.y, this.ground), smoothed * aside)
         lies =
           (1 - below * (1 - onShin)) *
@@ -393,9 +391,6 @@ export class ClothShape {
     return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * onShin)
   }
 }
-
-const between = ([low, high]: readonly number[], value: number): number =>
-  smoothstep((value - low) / (high - low))
 
 const lineOf = (hip: Object3D, knee: Object3D, toModel: Matrix4, line: Vector3): Vector3 =>
   line
