@@ -68,6 +68,7 @@ export class RhythmTracker {
   /** How many of the held samples are analysed. */
   private past = 0
   private hops = 0
+  private pitch = 0 // Hz
   /** The caller's time of the first sample. All times in here count from it. */
   private origin: number | null = null
   private nextAt = 0
@@ -126,14 +127,16 @@ export class RhythmTracker {
   private hear(samples: Float32Array, at: number, events: RhythmEvent[]): void {
     const { frames, rate, hop } = this
     const db = decibels(samples, at, hop)
-    const from = Math.max(0, at + hop - this.window)
-    const pitch = db > VOICE ? pitchOf(samples, rate, from, at + hop - from) : 0
     const index = this.hops++
+    const from = Math.max(0, at + hop - this.window)
+    // Its window is three hops long: every other one tells as much.
+    if (db <= VOICE) this.pitch = 0
+    else if (index % 2 === 0) this.pitch = pitchOf(samples, rate, from, at + hop - from)
     const now = (this.hops * hop) / rate
-    frames.push({ t: (index + 0.5) * (hop / rate), db, pitch })
+    frames.push({ t: (index + 0.5) * (hop / rate), db, pitch: this.pitch })
     if (frames.length > this.hopsKept) frames.shift()
-    // The whole window is gone through for every other hop only; that is soon enough for everything it tells.
-    if (index % 2 === 0) this.analyze(now, events)
+    // The whole window is gone through for every fourth hop only; that is soon enough for everything it tells.
+    if (index % 4 === 0) this.analyze(now, events)
     this.hearOnset(index, events)
   }
 
