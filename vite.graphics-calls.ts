@@ -34,16 +34,32 @@ const CHANGES: readonly Change[] = [
     times: 1,
     text: 'if ( forceUpload || sourceProperties.__version === undefined ) $&',
   },
+  // Notes where the lights are for a picture.
+  {
+    found: /lights\.setupView\( lightsArray, camera \);/g,
+    times: 1,
+    text: '$& lights.state.revision = lightsRevision( lights.state );',
+  },
+  // Hands them to a program.
+  {
+    found: /markUniformsLightsNeedsUpdate\( m_uniforms, refreshLights \);/g,
+    times: 1,
+    text: `const isLitAnew = refreshLights && program.litBy !== lights.state.revision;
+    markUniformsLightsNeedsUpdate( m_uniforms, isLitAnew );
+    m_uniforms.directionalShadowMatrix.needsUpdate = isLitAnew;
+    program.litBy = lights.state.revision;`,
+  },
 ]
 
 const ours = (path: string) => JSON.stringify(fileURLToPath(new URL(path, import.meta.url)))
-const IMPORTS = `import { isSent } from ${ours('src/renderer/sent-rows.ts')}
+const IMPORTS = `import { lightsRevision } from ${ours('src/renderer/sent-lights.ts')}
+import { isSent } from ${ours('src/renderer/sent-rows.ts')}
 import { texturePlaces } from ${ours('src/renderer/textures/texture-places.ts')}
 `
 
 /**
- * Has the rendering library tell the graphics card only what is new: textures stay where they are, and rows of numbers
- * are sent when they change.
+ * Has the rendering library tell the graphics card only what is new: textures stay where they are, and lights and
+ * rows of numbers are sent when they change.
  */
 export const graphicsCalls = (): Plugin =>
   changedLibrary(
