@@ -42,6 +42,7 @@ export function paint(page: Page, now: number, tick: Tick): void {
   if (tick.asked && avatar.lastFrameAt) avatar.lastFrameAt = Math.max(avatar.lastFrameAt, now - tick.vsync)
   if (avatar.options) avatar.options.feet = FEET_STAND
   avatar.onDarkStage = page.dark
+  avatar.pace.isSlow = page.seenMotion.isSlow
   avatar.prepareMotionFrame(now, reduce, true)
   page.moods.direct(now, reduce)
   const posed = performance.now()

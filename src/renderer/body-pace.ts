@@ -1,23 +1,31 @@
 import { type Bone, MathUtils, Matrix4, type Object3D, type Quaternion } from 'three'
+import { clamp } from '../skeleton/easing'
 import type { TalkOutput } from '../talk/gestures/talking-trunk'
 import type { Avatar3D } from './avatar3d'
 
 /**
- * Her body is worked out again no sooner than this, ms: on every second frame of a 60 Hz display. It is half of all that
- * she costs while she speaks, and her clips have no more than thirty keyframes a second.
+ * How far behind she is seen at most, ms: two frames of a 60 Hz display. Her body is worked out for every third of them, or
+ * for every second picture of a slow movement. It was half of all that she cost while she speaks.
  */
-const LEAST = 25
+const LAG = 1000 / 30
+/** A quick movement is worked out at least so often, ms: with less of it, a dancer's feet slide by a centimetre. */
+const QUICK = 50
+/** While she falls behind, her time goes by so much slower: she would stand still for two frames else. */
+const SLOWED = 0.5
 /** Pictures no further apart than this still belong to one movement, ms: a slow one has only thirty a second. */
 const ROW = 45
+/** Displays are never quite on time, ms. */
+const JITTER = 2
 
-/** A bone in its parent's space, as it was worked out last and the time before. */
+/** A bone in its parent's space, as it was worked out the last three times. */
 interface PacedBone {
   readonly node: Object3D
   last: Matrix4
   before: Matrix4
+  earlier: Matrix4
 }
 
-/** What a bone's further turns start from, in the same two moments. */
+/** What a bone's further turns start from, the last two times. */
 interface PacedBase {
   readonly base: Quaternion
   readonly last: Quaternion
@@ -28,38 +36,46 @@ type Host = Pick<Avatar3D, 'model' | 'baseQuaternions'>
 
 /**
  * Spares a fast display's frames most of her body's work: it is worked out for some of them, and shown between those
- * moments in all. So she is seen a single frame later than she is.
+ * moments in all. So she is seen two frames later than she is.
  */
 export class BodyPace {
+  /** Nothing of her goes fast across the picture, as far as whoever draws her can tell. */
+  isSlow = false
   private bones: PacedBone[] = []
   private bases: PacedBase[] = []
   private talk: { last: TalkOutput | null; before: TalkOutput | null } = { last: null, before: null }
-  /** When it was worked out last, how long that was after the time before, and how far behind it is shown then (ms). */
+  /** When it was worked out: the last time, and the two before it (ms). */
   private at = Number.NEGATIVE_INFINITY
-  private span = 0
-  private lag = 0
+  private beforeAt = 0
+  private earlierAt = 0
+  /** When she was last seen, and how far behind (ms). */
   private seenAt = Number.NEGATIVE_INFINITY
+  private lag = 0
   private isPlaced = false
 
   constructor(private readonly avatar: Host) {}
 
-  /** Whether her body was worked out only a moment ago, and needn't be for this frame. */
+  /** Whether this frame shows a moment that her body was worked out for already, or one before it. */
   rests(now: number): boolean {
-    return now > this.at && now - this.at < LEAST
+    const { at, seenAt, isSlow } = this
+    const next = now + (now - seenAt)
+    return now >= at && now - this.lagAt(now) <= at + JITTER && (isSlow || next - at <= QUICK + JITTER)
   }
 
   /** Takes her body as it was just worked out, with what her talk asks of head and chest. */
   take(now: number, talk: TalkOutput | null): void {
     if (this.bones.length === 0) this.collect()
-    const sinceSeen = now - this.seenAt
-    this.span = now - this.at
-    if (sinceSeen < LEAST) this.lag = this.span - sinceSeen
-    else if (sinceSeen > ROW) this.lag = 0
+    if (now <= this.at) this.forget()
+    const isFirst = this.at === Number.NEGATIVE_INFINITY
+    this.earlierAt = isFirst ? now - 2 * ROW : this.beforeAt
+    this.beforeAt = isFirst ? now - ROW : this.at
     this.at = now
     for (const bone of this.bones) {
-      const { last, before, node } = bone
+      const { earlier, before, last, node } = bone
+      bone.earlier = before
       bone.before = last
-      bone.last = before.copy(node.matrix)
+      bone.last = earlier.copy(node.matrix)
+      if (isFirst) for (const older of [before, last]) older.copy(bone.last)
     }
     for (const { base, last, before } of this.bases) {
       before.copy(last)
@@ -71,13 +87,22 @@ export class BodyPace {
 
   /** Puts her bones where this frame shows them. Gives what her talk asks of head and chest then. */
   show(now: number): TalkOutput | null {
-    const { talk, bones, bases } = this
+    const { talk, bones, bases, at, beforeAt, earlierAt } = this
+    this.lag = this.lagAt(now)
     this.seenAt = now
-    const share = Math.min(1, 1 - (this.lag - (now - this.at)) / this.span)
+    const shown = clamp(now - this.lag, beforeAt, at)
     // A clip that was called for since then has written the body's own frame on them, without her hands.
-    this.isPlaced = share < 1 || now > this.at
+    this.isPlaced = shown < at || now > at
     if (!this.isPlaced) return talk.last
-    for (const { node, before, last } of bones) place(node, before, last, share)
+    // On the curve through all three: straight ways between them would show as corners.
+    const span = at - beforeAt
+    const share = (shown - beforeAt) / span
+    // Of two moments close together, what little lies between them would count many times over.
+    const spanBefore = Math.max(span / 2, beforeAt - earlierAt)
+    const bend = ((shown - beforeAt) * (shown - at)) / (span + spanBefore)
+    const ofLast = share + bend / span
+    const ofEarlier = bend / spanBefore
+    for (const { node, earlier, before, last } of bones) place(node, earlier, before, last, ofEarlier, ofLast)
     for (const { base, before, last } of bases) base.slerpQuaternions(before, last, share)
     return talk.last && talk.before ? mixTalk(talk.before, talk.last, share) : talk.last
   }
@@ -86,7 +111,7 @@ export class BodyPace {
   putBack(): void {
     if (!this.isPlaced) return
     this.isPlaced = false
-    for (const { node, last } of this.bones) place(node, last, last, 1)
+    for (const { node, last } of this.bones) place(node, last, last, last, 0, 1)
     for (const { base, last } of this.bases) base.copy(last)
   }
 
@@ -95,10 +120,17 @@ export class BodyPace {
     this.at = this.seenAt = Number.NEGATIVE_INFINITY
   }
 
+  private lagAt(now: number): number {
+    const sinceSeen = now - this.seenAt
+    return sinceSeen > ROW ? 0 : Math.min(LAG, this.lag + SLOWED * sinceSeen)
+  }
+
   private collect(): void {
     const { model, baseQuaternions } = this.avatar
     model?.traverse((node) => {
-      if ((node as Bone).isBone) this.bones.push({ node, last: new Matrix4(), before: new Matrix4() })
+      // What her hair hangs from is placed by its own layer alone.
+      if (!(node as Bone).isBone || !node.matrixWorldAutoUpdate) return
+      this.bones.push({ node, last: new Matrix4(), before: new Matrix4(), earlier: new Matrix4() })
     })
     for (const base of baseQuaternions.values())
       this.bases.push({ base, last: base.clone(), before: base.clone() })
@@ -106,13 +138,21 @@ export class BodyPace {
 }
 
 /**
- * Between two moments so close, the numbers themselves can be mixed: a bone that turns by 10 degrees is four thousandths
+ * Between moments so close, the numbers themselves can be mixed: a bone that turns by 10 degrees is four thousandths
  * smaller then. The few that are turned further start from their bases, and only lie where this says.
  */
-function place(node: Object3D, before: Matrix4, last: Matrix4, share: number): void {
+function place(
+  node: Object3D,
+  earlier: Matrix4,
+  before: Matrix4,
+  last: Matrix4,
+  ofEarlier: number,
+  ofLast: number,
+): void {
   const { elements } = node.matrix
-  for (let i = 0; i < 16; i++)
-    elements[i] = before.elements[i] + (last.elements[i] - before.elements[i]) * share
+  const ofBefore = 1 - ofEarlier - ofLast
+  for (let i = 0; i < 15; i++)
+    elements[i] = ofEarlier * earlier.elements[i] + ofBefore * before.elements[i] + ofLast * last.elements[i]
   node.position.setFromMatrixPosition(node.matrix)
   node.matrixWorldNeedsUpdate = true
 }

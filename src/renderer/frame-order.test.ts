@@ -113,16 +113,19 @@ describe('a frame', () => {
   })
 
   it.each([
-    ['every second frame of a fast display', [60, 60, 60, 60, 60, 60, 60], 4],
-    ['every frame of a slow one', [30, 30, 30, 30, 30, 30, 30], 8],
-    ['every frame of a slow movement in a fast one', [60, 60, 60, 30, 30, 30, 60], 5],
-  ])('works her body out for %s, and shows her moving evenly', (_, rates, steps) => {
+    ['every third frame of a fast display', Array(12).fill(60), 6],
+    ['every frame of a slow one', Array(12).fill(30), 13],
+    ['every second one of a slow movement', Array(12).fill(30), 7, true],
+    ['some frames as she hurries and lingers', [60, 60, 60, 60, 60, 30, 30, 60, 60, 30, 60, 60], 6, true],
+    ['every frame of one that is hardly drawn', Array(12).fill(20), 13],
+  ])('works her body out for %s, and shows her moving evenly', (_, rates, steps, isSlow = false) => {
     const bone = new Bone()
     bone.matrixAutoUpdate = false
     const model = new Group().add(bone)
     const update = vi.fn((now: number) => bone.matrix.makeTranslation(now, 0, 0))
     const options = { bones: [], selection: {}, update, applyHeldProp() {}, heldProp() {}, enabled() {} }
     const pace = new BodyPace({ model, baseQuaternions: new Map() })
+    pace.isSlow = isSlow
     const { avatar } = crowded({ model, pace, options })
     const places: number[] = []
     vi.mocked(faceStage).mockImplementation(() => places.push(bone.matrix.elements[12]))
@@ -134,9 +137,11 @@ describe('a frame', () => {
       render(avatar, now, STATE)
     }
     expect(update).toHaveBeenCalledTimes(steps)
-    // The first frame has nothing before it to be shown between.
-    const moves = places.slice(2).map((place, i) => place - places[i + 1])
-    for (const [i, move] of moves.entries()) expect(move).toBeCloseTo(intervals[i + 1])
+    // First she falls behind: never back, and never still.
+    const moves = places.slice(1).map((place, i) => place - places[i])
+    for (const [i, move] of moves.entries())
+      if (i < 4) expect(move).toBeGreaterThan(0.3 * intervals[i])
+      else expect(move).toBeCloseTo(intervals[i])
     // A picture asked for in between shows her as she is.
     now += 8
     prepareMotionFrame(avatar, now)
