@@ -198,7 +198,7 @@ export function coatTrims(coat: Field): { readonly buttons: Cloth; readonly chai
     const sag = 4 * t * (1 - t)
     return [x, y - 0.03 * sag, z + 0.006 + 0.004 * sag]
   })
-  const links = chain(hanging, 0.02, 0.0019)
+  const links = chain(hanging, 0.013, 0.0012)
   return {
     buttons: { mesh: buttons, normals: smoothNormals(buttons) },
     chain: { mesh: links, normals: smoothNormals(links) },
