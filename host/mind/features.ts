@@ -17,28 +17,38 @@ export const bare = (sentence: string): string =>
     .replace(/[^\p{L}\p{N}']+/gu, ' ')
     .trim()
 
-/** Words, pairs of them and parts of them; in Chinese, characters and up to three in a row. */
-export function featuresOf(sentence: string): Features {
+/** Words and pairs of them; in Chinese, characters and up to three in a row. */
+export function wordsOf(sentence: string): Features {
   const traits = new Map<string, number>()
-  const add = (trait: string, weight: number) => traits.set(trait, (traits.get(trait) ?? 0) + weight)
   if (isChinese(sentence)) {
     const signs = [...bare(sentence).replaceAll(' ', '')]
     for (const [i] of signs.entries()) {
       for (const length of [1, 2, 3])
-        if (i + length <= signs.length) add(signs.slice(i, i + length).join(''), 1)
+        if (i + length <= signs.length) add(traits, signs.slice(i, i + length).join(''), 1)
     }
     return traits
   }
   const words = bare(sentence).split(' ')
   for (const [i, word] of words.entries()) {
-    add(word, 1)
-    add(`${words[i - 1] ?? '^'} ${word}`, 1)
+    add(traits, word, 1)
+    add(traits, `${words[i - 1] ?? '^'} ${word}`, 1)
+  }
+  add(traits, `${words.at(-1)} $`, 1)
+  return traits
+}
+
+/** The same, and parts of the words. */
+export function featuresOf(sentence: string): Features {
+  const traits = new Map(wordsOf(sentence))
+  for (const word of isChinese(sentence) ? [] : bare(sentence).split(' ')) {
     const whole = `<${word}>`
     for (const length of PARTS) {
       for (let from = 0; from + length <= whole.length; from++)
-        add(`~${whole.slice(from, from + length)}`, PART)
+        add(traits, `~${whole.slice(from, from + length)}`, PART)
     }
   }
-  add(`${words.at(-1)} $`, 1)
   return traits
 }
+
+const add = (traits: Map<string, number>, trait: string, weight: number) =>
+  traits.set(trait, (traits.get(trait) ?? 0) + weight)

@@ -1,11 +1,10 @@
-import type { Features } from './features'
+import { featuresOf } from './features'
 import { products, solve } from './matrices'
 import type { Meaning } from './meaning'
 import { Wording } from './wording'
 
-/** A sentence as it is compared with others. */
 export interface Sentence {
-  readonly traits: Features
+  readonly text: string
   /** Absent for a language that the model doesn't know. */
   readonly meaning?: Meaning
 }
@@ -48,7 +47,7 @@ export class Judge {
     learned?: Float32Array,
   ) {
     this.groups = [...new Set(options.map(groupOf))]
-    this.wording = Wording.of(examples.map(({ traits }) => traits))
+    this.wording = Wording.of(examples.map(({ text }) => featuresOf(text)))
     for (const [example, sentence] of examples.entries()) {
       for (const [trait, weight] of this.weighed(sentence)) {
         const having = this.having.get(trait) ?? { examples: [], weights: [] }
@@ -111,9 +110,9 @@ export class Judge {
   }
 
   /** What is left of the likeness beside the meaning. */
-  private weighed({ traits, meaning }: Sentence): readonly (readonly [trait: string, weight: number])[] {
+  private weighed({ text, meaning }: Sentence): readonly (readonly [trait: string, weight: number])[] {
     const share = Math.sqrt(meaning ? 1 - MEANING : 1)
-    return this.wording.weighed(traits).map(([trait, weight]) => [trait, weight * share])
+    return this.wording.weighed(featuresOf(text)).map(([trait, weight]) => [trait, weight * share])
   }
 }
 

@@ -11,9 +11,25 @@ const FEW = 32
  */
 export function solve(alike: Float32Array, wanted: Float32Array): Float32Array {
   const size = Math.sqrt(alike.length)
-  const asTensor = (rows: Float32Array) => tensor2d(rows, [size, rows.length / size])
-  return numbersOf(() => solved(asTensor(alike), asTensor(wanted)))
+  return numbersOf(() => solved(matrix(alike, size), matrix(wanted, wanted.length / size)))
 }
+
+/**
+ * The product of two matrices that are given row by row, each with its width. One that is turned counts by its columns; the
+ * engine's own way to turn them takes ten times as long.
+ */
+export function product(
+  a: Float32Array,
+  widthA: number,
+  b: Float32Array,
+  widthB: number,
+  turned?: 'a' | 'b',
+): Float32Array {
+  const asGiven = (which: 'a' | 'b', rows: Tensor) => (turned === which ? transpose(rows) : rows)
+  return numbersOf(() => matMul(asGiven('a', matrix(a, widthA)), asGiven('b', matrix(b, widthB))))
+}
+
+const matrix = (rows: Float32Array, width: number): Tensor => tensor2d(rows, [rows.length / width, width])
 
 /** How far each of some vectors points the way of each of the others: row by row, their products. */
 export const products = (some: readonly Float32Array[], others: readonly Float32Array[]): Float32Array =>

@@ -15,10 +15,13 @@ let model: Promise<EmbeddingsModel> | undefined
 export async function meaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
   model ??= load()
   const { embed } = await model.then((loaded) => ({ embed: loaded.embed.bind(loaded) }))
-  const meanings: Meaning[] = []
-  for (let from = 0; from < sentences.length; from += BATCH) {
-    const read = await embed(sentences.slice(from, from + BATCH))
-    meanings.push(...read.map((numbers) => Float32Array.from(numbers)))
+  // Each batch is filled up to its longest sentence: among others of its length, one takes half the time.
+  const order = [...sentences.keys()].sort((a, b) => sentences[a].length - sentences[b].length)
+  const meanings: Meaning[] = Array(sentences.length)
+  for (let from = 0; from < order.length; from += BATCH) {
+    const batch = order.slice(from, from + BATCH)
+    const read = await embed(batch.map((i) => sentences[i]))
+    for (const [at, i] of batch.entries()) meanings[i] = Float32Array.from(read[at])
   }
   return meanings
 }

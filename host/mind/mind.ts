@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { isChinese } from '../../src/companion/normalize-request'
-import { bare, featuresOf } from './features'
+import { apart } from './apart'
+import { bare } from './features'
 import { type Example, Judge } from './judge'
 import { kept } from './kept'
 import { type Meaning, meaningsOf } from './meaning'
@@ -10,12 +11,16 @@ import type { Examples } from './read-examples'
 
 /** What is learned of so many examples is kept for the next start. */
 const MANY = 50
+/** So many take long enough to be worth another core. */
+const LONG = 500
 /** Of so many a network learns. */
 const MOST = 4000
 /** What was learned by other rules doesn't hold. */
 const RULES = ['judge.ts', 'net.ts', 'layer.ts', 'wording.ts', 'features.ts', 'matrices.ts'].map((file) =>
   readFileSync(new URL(file, import.meta.url), 'utf8'),
 )
+/** What the networks begin with: of each comes another. */
+const SEEDS = [1, 2]
 /** Sets of options that are remembered: her poses, her moves and what else is asked again and again. */
 const REMEMBERED = 40
 
@@ -33,7 +38,8 @@ export interface Choice {
 
 /** What was learned of a choice. */
 interface Lesson {
-  readonly judge: Judge | Net
+  /** Each errs in its own way: what they say on average is right more often. */
+  readonly judges: readonly (Judge | Net)[]
   /** The option of each example, by its words. */
   readonly taught: ReadonlyMap<string, string>
 }
@@ -67,13 +73,15 @@ export class Mind {
   }
 
   async chances(text: string, choice: Choice): Promise<Chances> {
-    const inChinese = isChinese(text)
-    const { judge, taught } = await this.lessonOf(choice, inChinese)
-    const own = taught.get(bare(text))
+    const [words, inChinese] = [bare(text), isChinese(text)]
+    const { judges, taught } = await this.lessonOf(choice, inChinese)
+    const own = taught.get(words)
     if (own) return new Map(Object.keys(choice.options).map((option) => [option, Number(option === own)]))
-    const byWords = choice.byWords || inChinese || judge instanceof Net
-    const [meaning] = byWords ? [] : await meaningsOf([bare(text)])
-    return judge.chances({ traits: featuresOf(text), meaning })
+    const [meaning] = choice.byWords || inChinese || !words ? [] : await meaningsOf([words])
+    const all = judges.map((judge) => judge.chances({ text: words, meaning }))
+    const chanceOf = (option: string) =>
+      all.reduce((sum, chances) => sum + chances.get(option)!, 0) / all.length
+    return new Map(Object.keys(choice.options).map((option) => [option, chanceOf(option)]))
   }
 
   /** Each language has one of its own: two have nothing in common. */
@@ -97,21 +105,52 @@ export class Mind {
         .map((text) => ({ option, text: bare(text) })),
     )
     const taught = new Map(said.map(({ text, option }) => [text, option]))
-    const keep: typeof kept = async (from, workOut) =>
-      said.length < MANY ? workOut() : kept([from, RULES, names, said], workOut)
-    const withMeanings = (meanings: readonly Meaning[]): readonly Example[] =>
-      said.map(({ option, text }, i) => ({ option, traits: featuresOf(text), meaning: meanings[i] }))
-    if (said.length >= MOST) {
-      const learned = await keep('net', () => Net.learn(names, withMeanings([])))
-      return { judge: new Net(names, learned), taught }
+    const keep = <Value>(what: string, from: unknown, workOut: () => Value | Promise<Value>) =>
+      said.length < MANY ? workOut() : kept([what, from], workOut)
+    const withMeanings = async (): Promise<readonly Example[]> => {
+      if (byWords || inChinese) return said
+      const sentences = said.map(({ text }) => text)
+      const parts = await Promise.all(
+        partsOf(sentences).map((part) =>
+          keep('meanings', part, () => (said.length < LONG ? meaningsOf(part) : apart('read', part))),
+        ),
+      )
+      const meanings = shared(parts.flat())
+      return said.map((one, i) => ({ ...one, meaning: meanings[i] }))
     }
-    const isRead = !byWords && !inChinese
-    const all = withMeanings(
-      isRead ? await keep('meanings', () => meaningsOf(said.map(({ text }) => text))) : [],
+    if (said.length >= MOST) {
+      const learned = await keep('nets', [RULES, names, said], async () => {
+        const all = await withMeanings()
+        return Promise.all(SEEDS.map((seed) => apart('net', names, all, seed)))
+      })
+      return { judges: learned.map((net) => new Net(names, net)), taught }
+    }
+    const all = await withMeanings()
+    const learned = await keep('judge', [RULES, names, said], () =>
+      said.length < LONG ? new Judge(names, all).learned : apart('judge', names, all),
     )
-    const learned = await keep('judge', () => new Judge(names, all).learned)
-    return { judge: new Judge(names, all, learned), taught }
+    return { judges: [new Judge(names, all, learned)], taught }
   }
+}
+
+/** Parts of a long list, of which a new sentence changes only one. */
+function partsOf(sentences: readonly string[]): readonly (readonly string[])[] {
+  const parts: string[][] = [[]]
+  for (const sentence of sentences) {
+    parts.at(-1)!.push(sentence)
+    if (createHash('sha256').update(sentence).digest()[0] === 0) parts.push([])
+  }
+  return parts
+}
+
+/** The same meanings where all threads can read them. */
+function shared(meanings: readonly Meaning[]): readonly Meaning[] {
+  const length = meanings[0]?.length ?? 0
+  const all = new Float32Array(new SharedArrayBuffer(4 * length * meanings.length))
+  return meanings.map((meaning, i) => {
+    all.set(meaning, i * length)
+    return all.subarray(i * length, (i + 1) * length)
+  })
 }
 
 /** The option that is most likely meant, and how likely. */

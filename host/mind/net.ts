@@ -1,115 +1,152 @@
 import { type Random, seeded } from '../../src/looks/seeded'
+import { bare, type Features, wordsOf } from './features'
 import type { Example, Sentence } from './judge'
-import { type Inputs, Layer, sumUp } from './layer'
+import { Layer } from './layer'
+import { product } from './matrices'
+import type { Meaning } from './meaning'
 import { Wording } from './wording'
 
 /** What sentences can have in common that want the same: so many things between their words and the options. */
 const HIDDEN = 128
-const ROUNDS = 5 // through all examples
-const BATCH = 64 // examples
+const ROUNDS = 6 // through all examples
+const BATCH = 256 // examples
 const RATE = 0.04
-/** How strongly the words of a sentence come in. */
+/** How strongly the words of a sentence come in, and its meaning. */
 const STRENGTH = 5
 /** What is left out by chance, so that nothing is learned by heart. */
-const LEFT_OUT = Object.freeze({ heard: 0.2, hidden: 0.2 })
+const LEFT_OUT = 0.2
 /** A trait that only one example has tells nothing of the next sentence. */
 const FEWEST = 2
+/** Of the first words it counts where they stand: "you dance", "dance you". */
+const FIRST = 3
 
 /** All that a net knows. */
 export interface Learned {
   readonly examples: number
   /** How many of them have each trait that more than one has. */
   readonly counts: ReadonlyMap<string, number>
-  readonly inner: Float32Array
+  /** From each trait to what is hidden, from each number of a meaning, and on from there to the options. */
+  readonly words: Float32Array
+  readonly meant: Float32Array
   readonly outer: Float32Array
 }
 
+/** Traits of a sentence, and how much of each comes in. */
+interface Inputs {
+  readonly rows: Int32Array
+  readonly amounts: Float32Array
+}
+
 /**
- * Learns from many thousand examples which option a sentence is for: a network of two layers. Of so many it learns the
- * meaning of words by itself: knowing that of whole sentences beforehand, as a `Judge` does, made it no better. The same
- * examples always teach it the same.
+ * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its
+ * meaning. The same examples and seed always teach it the same.
+ *
+ * Of 510 lines by strangers it heard 28 wrongly, and 48 without the meaning. Parts of words added nothing to that, nor did
+ * twice as much that is hidden.
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
   private readonly wording: Wording
-  /** What the sentence at hand comes to. */
-  private readonly hidden: Inputs = {
-    rows: Int32Array.from(Array(HIDDEN).keys()),
-    amounts: new Float32Array(HIDDEN),
-  }
-  private readonly odds: Float32Array
 
   constructor(
     private readonly options: readonly string[],
     private readonly learned: Learned,
   ) {
-    this.odds = new Float32Array(options.length)
     this.wording = new Wording(learned.examples, learned.counts)
     this.rows = new Map([...learned.counts.keys()].map((trait, row) => [trait, row]))
   }
 
-  static learn(options: readonly string[], examples: readonly Example[]): Learned {
+  static learn(options: readonly string[], examples: readonly Example[], seed: number): Learned {
     const { counts } = Wording.of(
-      examples.map(({ traits }) => traits),
+      examples.map(({ text }) => traitsOf(text)),
       FEWEST,
     )
-    const inner = new Float32Array(counts.size * HIDDEN)
-    const outer = new Float32Array(options.length * HIDDEN)
-    const learned = { examples: examples.length, counts, inner, outer }
-    new Net(options, learned).learn(examples)
+    const random = seeded(seed)
+    const words = new Layer(counts.size * HIDDEN, 0.06, random)
+    const meant = new Layer((examples[0].meaning?.length ?? 0) * HIDDEN, 0.06, random)
+    const outer = new Layer(options.length * HIDDEN, 0.15, random)
+    const learned = {
+      examples: examples.length,
+      counts,
+      words: words.weights,
+      meant: meant.weights,
+      outer: outer.weights,
+    }
+    const net = new Net(options, learned)
+    const lessons = examples.map((example) => ({
+      inputs: net.inputsOf(example),
+      meaning: example.meaning,
+      option: options.indexOf(example.option),
+    }))
+    for (let round = 0; round < ROUNDS; round++) {
+      shuffle(lessons, random)
+      for (let from = 0; from < lessons.length; from += BATCH) {
+        const batch = lessons.slice(from, from + BATCH)
+        const inputs = batch.map(({ inputs: { rows, amounts } }) => ({
+          rows,
+          amounts: leaveOut(amounts.slice(), random),
+        }))
+        const meanings = leaveOut(stacked(batch.map(({ meaning }) => meaning)), random)
+        const hidden = leaveOut(net.hear(inputs, meanings), random)
+        const wrong = net.weigh(hidden)
+        // There is only one right option.
+        for (const [i, { option }] of batch.entries()) wrong[i * options.length + option] -= 1
+        const parts = product(wrong, options.length, outer.weights, options.length, 'b')
+        for (let i = 0; i < parts.length; i++) if (hidden[i] === 0) parts[i] = 0
+        const touched = new Set<number>()
+        for (const [i, { rows, amounts }] of inputs.entries()) {
+          for (let k = 0; k < rows.length; k++) {
+            if (amounts[k] === 0) continue
+            touched.add(rows[k])
+            const row = rows[k] * HIDDEN
+            for (let j = 0; j < HIDDEN; j++) words.slopes[row + j] += amounts[k] * parts[i * HIDDEN + j]
+          }
+        }
+        outer.slopes.set(product(hidden, HIDDEN, wrong, options.length, 'a'))
+        if (meanings.length > 0)
+          meant.slopes.set(product(meanings, meanings.length / batch.length, parts, HIDDEN, 'a'))
+        const rate = RATE * (1 - (round + from / lessons.length) / ROUNDS)
+        for (const row of touched) words.step(rate, row * HIDDEN, (row + 1) * HIDDEN)
+        for (const layer of [meant, outer]) layer.step(rate)
+      }
+    }
     return learned
   }
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
   chances(sentence: Sentence): ReadonlyMap<string, number> {
-    this.hear(this.inputsOf(sentence))
-    this.weigh()
-    return new Map(this.options.map((option, i) => [option, this.odds[i]]))
+    const odds = this.weigh(this.hear([this.inputsOf(sentence)], stacked([sentence.meaning])))
+    return new Map(this.options.map((option, i) => [option, odds[i]]))
   }
 
-  private hear(inputs: Inputs): void {
-    const { amounts } = this.hidden
-    sumUp(this.learned.inner, inputs, amounts)
-    for (let i = 0; i < HIDDEN; i++) if (amounts[i] < 0) amounts[i] = 0
-  }
-
-  private weigh(): void {
-    sumUp(this.learned.outer, this.hidden, this.odds)
-    share(this.odds)
-  }
-
-  private learn(examples: readonly Example[]): void {
-    const { options, learned, hidden, odds } = this
-    const random = seeded()
-    const inner = new Layer(learned.inner, HIDDEN, 0.06, random)
-    const outer = new Layer(learned.outer, options.length, 0.15, random)
-    const lessons = examples.map((example) => ({
-      inputs: this.inputsOf(example),
-      option: options.indexOf(example.option),
-    }))
-    const parts = new Float32Array(HIDDEN)
-    const steps = ROUNDS * lessons.length
-    for (let step = 0; step < steps; step++) {
-      // Each round in another order.
-      if (step % lessons.length === 0) shuffle(lessons, random)
-      const { inputs, option } = lessons[step % lessons.length]
-      const heard = { ...inputs, amounts: inputs.amounts.slice() }
-      leaveOut(LEFT_OUT.heard, heard.amounts, random)
-      this.hear(heard)
-      leaveOut(LEFT_OUT.hidden, hidden.amounts, random)
-      this.weigh()
-      // How wrong each of them is: there is only one right one.
-      odds[option] -= 1
-      outer.partsIn(hidden, odds, parts)
-      inner.correct(heard, parts)
-      outer.correct(hidden, odds)
-      if (step % BATCH < BATCH - 1) continue
-      for (const layer of [inner, outer]) layer.step(RATE * (1 - step / steps))
+  /** What is hidden in some sentences: a row for each. */
+  private hear(inputs: readonly Inputs[], meanings: Float32Array): Float32Array {
+    const { words, meant } = this.learned
+    const hidden =
+      meanings.length > 0
+        ? product(meanings, meanings.length / inputs.length, meant, HIDDEN)
+        : new Float32Array(inputs.length * HIDDEN)
+    for (const [i, { rows, amounts }] of inputs.entries()) {
+      const sums = hidden.subarray(i * HIDDEN, (i + 1) * HIDDEN)
+      for (let k = 0; k < rows.length; k++) {
+        const [amount, row] = [amounts[k], rows[k] * HIDDEN]
+        for (let j = 0; amount !== 0 && j < HIDDEN; j++) sums[j] += amount * words[row + j]
+      }
+      for (let j = 0; j < HIDDEN; j++) if (sums[j] < 0) sums[j] = 0
     }
+    return hidden
   }
 
-  private inputsOf({ traits }: Sentence): Inputs {
-    const known = this.wording.weighed(traits).filter(([trait]) => this.rows.has(trait))
+  /** The chances that come of it: a row for each sentence. */
+  private weigh(hidden: Float32Array): Float32Array {
+    const { length } = this.options
+    const odds = product(hidden, HIDDEN, this.learned.outer, length)
+    for (let from = 0; from < odds.length; from += length) share(odds.subarray(from, from + length))
+    return odds
+  }
+
+  private inputsOf({ text }: Sentence): Inputs {
+    const known = this.wording.weighed(traitsOf(text)).filter(([trait]) => this.rows.has(trait))
     return {
       rows: Int32Array.from(known, ([trait]) => this.rows.get(trait)!),
       amounts: Float32Array.from(known, ([, weight]) => weight * STRENGTH),
@@ -117,9 +154,24 @@ export class Net {
   }
 }
 
-/** Leaves out a share of them; the others are raised, so that they come to as much. */
-function leaveOut(share: number, amounts: Float32Array, random: Random): void {
-  for (let i = 0; i < amounts.length; i++) amounts[i] = random() < share ? 0 : amounts[i] / (1 - share)
+const traitsOf = (text: string): Features => {
+  const places = bare(text).split(' ').slice(0, FIRST)
+  return new Map([...wordsOf(text), ...places.map((word, i) => [`${i}: ${word}`, 1] as const)])
+}
+
+/** Meanings as they come in, row by row; none of a language that the model doesn't know. */
+function stacked(meanings: readonly (Meaning | undefined)[]): Float32Array {
+  const length = meanings[0]?.length ?? 0
+  const rows = new Float32Array(meanings.length * length)
+  for (const [i, meaning] of meanings.entries()) rows.set(meaning ?? [], i * length)
+  for (let i = 0; i < rows.length; i++) rows[i] *= STRENGTH
+  return rows
+}
+
+/** Leaves out some of them; the others are raised, so that they come to as much. */
+function leaveOut(amounts: Float32Array, random: Random): Float32Array {
+  for (let i = 0; i < amounts.length; i++) amounts[i] = random() < LEFT_OUT ? 0 : amounts[i] / (1 - LEFT_OUT)
+  return amounts
 }
 
 /** Turns scores into chances that add up to 1. */
