@@ -135,6 +135,10 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   const lang = langOf(line)
   if (parts.every((part) => isHeld(part, situation)))
     return { ...NOTHING, say: worded(lang, ...wordsFor('stop')) }
+  // "What's that one called?" sounds much like "another one".
+  const name =
+    parts.every(({ want }) => want === 'talk' || LEANING.has(want)) && (await nameAsked(line, situation))
+  if (name) return { ...NOTHING, say: name }
   const asks: Part[] = []
   const found: ToolCall[] = []
   for (const part of parts.filter((one) => !isHeld(one, situation))) {
@@ -144,10 +148,7 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
     found.push(...deeds)
     if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
   }
-  if (found.length === 0) {
-    const name = await nameAsked(line, situation)
-    return name ? { ...NOTHING, say: name } : { ...NOTHING, ...(await answerAll(asks, situation)) }
-  }
+  if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
   // "Turn around, I want to see the back" names one move twice.
   const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
   // "He wasn't looking, one more" tells why.

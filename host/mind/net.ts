@@ -41,8 +41,8 @@ interface Inputs {
  * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its
  * meaning. The same examples and seed always teach it the same.
  *
- * Of 510 lines by strangers it heard 28 wrongly, and 48 without the meaning. Parts of words added nothing to that, nor did
- * twice as much that is hidden.
+ * Of 240 lines of small talk by strangers it knew what 220 were about, and 209 without their meaning. Parts of words added
+ * nothing to that, nor did twice as much that is hidden.
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
