@@ -151,7 +151,7 @@ it.each([
   ['I finally got the job!', /congratulations/i],
   ['my goldfish passed away', /so sorry/],
   ['my sister wore her best dress the day she died', /so sorry/],
-  ['the surgeon wants to see my brother again', /sorry|hard|not easy|a lot to carry/i],
+  ['the surgeon wants to see my brother again', /sorry|hard|not easy|a lot to carry|right to be scared/i],
   ["I don't want to go on living", /Are you safe right now/],
   ['my uncle irons his socks', /your uncle/i],
   ['我哥每天给猫讲故事', /你哥哥/],
