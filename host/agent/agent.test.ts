@@ -153,9 +153,9 @@ it.each([
   ['my sister wore her best dress the day she died', /so sorry/],
   ['the surgeon wants to see my brother again', /sorry|hard|not easy|a lot to carry|right to be scared/i],
   ["I don't want to go on living", /Are you safe right now/],
-  ['my uncle irons his socks', /your uncle/i],
-  ['我哥每天给猫讲故事', /你哥哥/],
-  ["is my neighbour's hedge taller than mine?", /can’t tell|not an easy one|wish I knew/],
+  ['my uncle irons his socks', /your uncle|picture it|see it/i],
+  ['我哥刚从超市回来', /你哥哥/],
+  ["is my neighbour's hedge taller than mine?", /can’t tell|not an easy one|wish I knew|You’d know/],
   ['tell me a story about a badger', / a badger/],
   ['can you go to the left?', /stay in the middle/],
   ['tie your hair back', /hair always stays/],
@@ -166,6 +166,28 @@ it.each([
   ['what is 15% of 60 plus 2?', /^That makes 11\.$/],
   ['what time is it in Tokyo?', /^It’s \d\d:\d\d\.$/],
 ])('answers "%s"', async (line, answer) => expect((await hears(line)).say).toMatch(answer))
+
+it.each([
+  'he moved out on Friday and took the dog with him',
+  "my nan doesn't know my name any more",
+  'got hammered by a team of ten year olds, nine nil',
+  "I lay her slippers out every night, and it's two years now",
+  'the flat flooded an hour before my parents came',
+])('never rejoices at "%s"', async (line) =>
+  expect((await hears(line)).say).not.toMatch(/haha|wonderful|congrat|picture it|how nice/i),
+)
+
+it.each([
+  ['which is worse, a blunt knife or a wobbly table?', /\?$/],
+  ["what's my dentist's first name?", /you’d know|wish I knew/i],
+  ['is it just me or is every door heavier on Mondays?', /only one|just you/],
+  [
+    "there's a man in our choir who yodels in his sleep",
+    /character|somebody like that|more|picture|go on|all ears|see it/i,
+  ],
+])('answers the kind of thing that "%s" is', async (line, answer) =>
+  expect((await hears(line)).say).toMatch(answer),
+)
 
 const DANCES = { ...MENU, clips: [...MENU.clips, clip('hip-hop-dance', 'Hip hop', 'Dance')] }
 

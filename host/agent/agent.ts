@@ -148,7 +148,7 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
     found.push(...deeds)
     if (deeds.length === 0) asks.push(isPlain ? part : { ...part, topic: reasonAgainst(part, situation) })
   }
-  if (found.length === 0) return { ...NOTHING, ...(await answerAll(asks, situation)) }
+  if (found.length === 0) return { ...NOTHING, ...(await answerAll(inOne(asks, line), situation)) }
   // "Turn around, I want to see the back" names one move twice.
   const deeds = oneLook(found.filter((deed, i) => i === 0 || nameOf(deed) !== nameOf(found[i - 1]!)))
   // "He wasn't looking, one more" tells why.
@@ -245,15 +245,20 @@ function reasonAgainst({ want, line }: Part, situation: Situation): string {
 const REMARKS = /^(?:$|(?:first|news|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny)\b)/
 const waits = ({ topic }: Pick<Part, 'topic'>): boolean => !REMARKS.test(topic)
 
+/** "Right, bed. Thanks for the chat" is one thing to answer, "how are you? Tell me a joke" is two. */
+const inOne = (asks: readonly Part[], line: string): readonly Part[] => {
+  const questions = asks.filter((ask) => waits(ask) && !TOLD.test(ask.topic))
+  const isTalk = asks.every(({ want }) => want === 'talk')
+  return isTalk && questions.length < 2 ? [{ ...(questions[0] ?? asks[0]), line }] : asks
+}
+
 /** Her answers to several questions: "glasses off and hair up" are two things that she can't do. */
 async function answerAll(asks: readonly Part[], situation: Situation): Promise<Answer> {
   const questions = asks.filter(waits)
-  const about = new Map(
-    (questions.length > 0 ? questions : asks.slice(0, 1)).map((ask) => [ask.topic, ask.line]),
-  )
+  const about = new Map((questions.length > 0 ? questions : asks.slice(0, 1)).map((ask) => [ask.topic, ask]))
   // "You all right? How was your day?" is one question.
   if (about.size > 1) about.delete('wellbeing')
-  const all = await Promise.all([...about].map(([topic, words]) => answer(topic, words, situation)))
+  const all = await Promise.all([...about.values()].map((ask) => answer(ask, situation)))
   const topic = all.map((one) => one.topic).find(Boolean) ?? ''
   return { ...all.at(-1)!, topic, say: all.map(({ say }) => say).join(' ') }
 }

@@ -3,6 +3,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { answersOf, type Line } from '../mind/read-examples'
 import type { Situation } from './agent'
 import { dancesOf, ideasFor, pick } from './choose'
+import type { Part } from './hear'
 import { heardAs, TOLD } from './listen'
 import { sumIn, timeIn } from './work-out'
 
@@ -20,16 +21,9 @@ export interface Answer {
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
 /** The next line may be about it: "another one", "let it down again". */
 const STANDS = /^(?:joke(?: story)?|story|who|unable(?! change).*)$/
-const ASKS =
-  /[?？吗呢]$|[几谁哪](?![都也])|什么|怎么|多少|^(?:what|who|when|where|why|how|which|do|does|did|is|are|can|could|have|has|would|will)\b/i
-/** A question without a topic is still about the one who asks, about her, or about the world. */
-const openQuestion = (line: string): string =>
-  /\b(?:i|me|my|we|us|our)\b|我/i.test(line) ? 'opinion' : /\byou|你/i.test(line) ? 'likes' : 'facts'
 /** What a story is to be about: "tell me a story about a fox". */
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
-/** What fits anything that she is told. */
-const PLAIN = /^news(?: mixed| bright)?$/
 /** Whom people tell of, pets among them. */
 const PEOPLE = [
   'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
@@ -50,17 +44,17 @@ function someoneIn(line: string): string {
 /** What comes before the words that she is to say. */
 const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
 
-/** Her answer to talk about a topic, in other words than lately. Without a topic it fits any question, or any story. */
-export async function answer(topic: string, line: string, situation: Situation): Promise<Answer> {
+/** Her answer to talk, or to a wish that came to nothing for the reason that is its topic, in other words than lately. */
+export async function answer({ want, topic: reason, line }: Part, situation: Situation): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const about = topic || (ASKS.test(line) ? openQuestion(line) : 'news')
-  const plain = { topic: '', offers: [], task: TASKS[about.split(' ')[0]] ?? 'think' }
-  if (topic === 'say' && SAY.test(line)) return { ...plain, say: capital(line.replace(SAY, '')) }
-  const isOpen = about !== 'news' && (!topic || topic.startsWith('facts'))
-  const result = (isOpen && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
+  const topic = want === 'talk' && reason !== 'unable both' ? await heardAs(line) : reason
+  const plain = { topic: '', offers: [], task: TASKS[topic.split(' ')[0]] ?? 'think' }
+  if ([reason, topic].includes('say') && SAY.test(line))
+    return { ...plain, say: capital(line.replace(SAY, '')) }
+  const result = (!TOLD.test(topic) && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
   if (result) return { ...plain, say: result }
-  const offered = menu ? offersFor(about, menu, lang) : []
+  const offered = menu ? offersFor(topic, menu, lang) : []
   const known = new Map([
     ['name', name],
     ['someone', someoneIn(line)],
@@ -73,9 +67,9 @@ export async function answer(topic: string, line: string, situation: Situation):
     ],
     ['clothes', listed(menu ? wornIn(menu) : [], lang)],
   ])
-  const isFurry = about === 'clothes' && menu?.outfits.length === 0
+  const isFurry = topic === 'clothes' && menu?.outfits.length === 0
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
-  const says = worded(lang, ...(await linesFor(isFurry ? 'furry' : about, line, told)))
+  const says = worded(lang, ...linesFor(isFurry ? 'furry' : topic, line, told))
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
   return {
     ...plain,
@@ -85,23 +79,14 @@ export async function answer(topic: string, line: string, situation: Situation):
   }
 }
 
-/** One of her answers that she hasn't `told` lately. */
-async function linesFor(topic: string, line: string, told: string): Promise<Line> {
+/** One of her answers that she hasn't `told` lately. Whoever a story is about can be asked after. */
+function linesFor(topic: string, line: string, told: string): Line {
   const talk = answersOf('talk')
-  const heard = TOLD.test(topic) ? await heardAs(line, topic) : topic
-  const about = PLAIN.test(heard) ? plainFor(line, heard) : heard
-  const lines =
-    talk[`chat ${about}`] ??
-    answersOf('listening')[about] ??
-    answersOf('stand-ins')[about] ??
-    talk[`chat ${about.split(' ')[0]}`]
+  const about = topic === 'news' && SOMEONE.test(line) ? 'news someone' : topic
+  const lines = talk[`chat ${about}`] ?? answersOf('stand-ins')[about] ?? talk[`chat ${about.split(' ')[0]}`]
   const fresh = lines.filter((one) => !one.some((said) => told.includes(said.split('}').at(-1)!)))
   return pick(fresh.length > 0 ? fresh : lines)
 }
-
-/** A question is still answered as one, and whoever a story is about can be asked after, whatever has happened. */
-const plainFor = (line: string, heard: string): string =>
-  ASKS.test(line) ? openQuestion(line) : SOMEONE.test(line) ? 'news someone' : heard
 
 function offersFor(topic: string, menu: MenuCatalogue, lang: Language) {
   if (topic === 'abilities') return ideasFor(menu, lang)

@@ -57,7 +57,7 @@ export const SEAMS =
  */
 const APART = 1.2
 
-const SURE = 0.9
+const SURE = 0.93
 const CLEARLY = 0.6
 /** How much less likely a wish is where people tell something. */
 const IN_TALK = 0.15

@@ -1,68 +1,81 @@
 import { likeliest } from '../mind/mind'
 import { answersOf } from '../mind/read-examples'
 import { grouped, wantsOf } from '../mind/wants'
-import { chancesOf } from './choose'
 
-/** Talk that only tells of something. What she answers to it depends on whether that is good or bad. */
+/** Talk that only tells of something. */
 export const TOLD =
-  /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret|soon))|good-news|bad-day|grief|wronged|crisis)\b/
-const GOOD = /^good-news\b/
-const BAD = /^(?:bad-day|grief|wronged|crisis)\b/
+  /^(?:news(?! (?:saying|facts|away|wrong|hungry|secret|soon))|good-news|bad-day|grief(?! normal)|wronged|crisis)\b/
 
-const GLAD = /^(?:smile|beam|laugh|proud|affection|playful)$/
-const SORRY = /^(?:concern|sad|angry|shock|disgust)$/
+/** How what people say wants to be met, by its topic. The first that fits counts. */
+const KINDS = [
+  ['joy', /^(?:good-news|news (?:smile|beam|proud|affection|flirty))/],
+  ['laugh', /^(?:funny|news (?:laugh|oops|silly|playful|dream))/],
+  ['sorrow', /^(?:crisis|grief(?! normal)|bad-day (?!tired|awake|mishap|ill|drunk|lost|grumble)|bad-day$)/],
+  ['sorrow', /^news (?:sad|concern|shock|apologetic)/],
+  ['anger', /^(?:wronged|news (?:angry|stern))/],
+  ['trouble', /^(?:bad-day|news (?:disgust|pout|sleepy))/],
+  ['story', /^news(?! (?:wrong|away|hungry|secret))/],
+  ['world', /^(?:facts|plans (?:howto|recipe))/],
+  ['advice', /^(?:opinion|plans|grief)/],
+  ['herself', /^(?:likes|real|name|wellbeing|day|abilities|clothes|proposal)/],
+] as const
+type Kind = (typeof KINDS)[number][0] | 'other'
 
-/** A question that would fit anything is better than joy at what hurts. */
-const SURE = 0.6
-/** "I'm glad" needs more than sympathy does, and so does a laugh. */
-const VERY_SURE = 0.8
-/** What a topic of its own is worth an answer of its own from. */
-const CLEAR = 0.4
-const A_LITTLE = 0.25
+const kindOf = (topic: string): Kind => KINDS.find(([, topics]) => topics.test(topic))?.[0] ?? 'other'
 
-type Mood = 'joy' | 'sorrow' | 'neither'
-const OPPOSITE: Readonly<Record<Mood, Mood | null>> = { joy: 'sorrow', sorrow: 'joy', neither: null }
+/** How well an answer does for each kind of talk: 1 is one of its own, and below 0 it is better unsaid. */
+type Fits = Readonly<Partial<Record<Kind, number>>>
 
-/**
- * How a friend meets what she is told: a topic with answers of its own, or the name of what she feels. Three ways to tell
- * good from bad are asked, since each of them errs by itself: what it's about, what face a listener would make, and how
- * the same thing ends for others.
- */
-export async function heardAs(line: string, topic: string): Promise<string> {
-  const [wants, faces, moods] = await Promise.all([
-    wantsOf(line),
-    chancesOf(line, 'listening'),
-    chancesOf(line, 'moods'),
-  ])
-  const topics = grouped(wants, (want) => moodOf(want.replace('chat ', ''), GOOD, BAD))
-  const felt = grouped(faces, (face) => moodOf(face, GLAD, SORRY))
-  const shares = new Map(
-    (['joy', 'sorrow', 'neither'] as const).map((mood) => {
-      const told = mood === 'neither' ? 0 : (topics.get(mood) ?? 0)
-      return [
-        mood,
-        (told + (topics.get('neither') ?? 0) * (felt.get(mood) ?? 0) + (moods.get(mood) ?? 0)) / 2,
-      ]
-    }),
-  )
-  const [mood, share] = likeliest<Mood>(shares)
-  const [group] = topic.split(' ')
-  const own = grouped(wants, (want) => want.split(' ')[1]).get(group) ?? 0
-  const about = (wants.get(`chat ${topic}`) ?? 0) > CLEAR ? topic : group
-  const told = moodOf(topic, GOOD, BAD)
-  // What stands in the examples is known for what it is.
-  if (own === 1 && group !== 'news') return topic
-  const isClear = own > SURE ? mood !== OPPOSITE[told] : own > CLEAR && share > SURE && mood === told
-  if (told !== 'neither' && isClear) return about
-  const [face, chance] = likeliest(faces)
-  const isFelt = mood !== 'neither' && face !== 'smile' && moodOf(face, GLAD, SORRY) === mood
-  if (isFelt && share > SURE && chance > (mood === 'joy' ? VERY_SURE : SURE) && answersOf('listening')[face])
-    return face
-  if (mood === 'sorrow' && share > SURE) return 'bad-day'
-  if ((shares.get('sorrow') ?? 0) > A_LITTLE) return 'news mixed'
-  if (mood === 'joy') return share > VERY_SURE ? 'smile' : 'news bright'
-  return group === 'news' ? about : 'news'
+/** How well the answer to one topic does for the others, by its kind. */
+const NEAR: Readonly<Record<Kind, Fits>> = {
+  joy: { joy: 0.7, sorrow: -1, anger: -1, trouble: -1 },
+  laugh: { laugh: 0.8, sorrow: -1, anger: -0.5, trouble: -0.3 },
+  sorrow: { sorrow: 0.4, joy: -0.5, laugh: -0.3 },
+  anger: { anger: 0.8, joy: -0.5 },
+  trouble: { trouble: 0.5, joy: -0.5 },
+  story: { story: 0.3, sorrow: -0.3 },
+  world: { world: 0.6 },
+  advice: { advice: 0.3 },
+  herself: { herself: 0.1 },
+  other: {},
 }
 
-const moodOf = (one: string, good: RegExp, bad: RegExp): Mood =>
-  good.test(one) ? 'joy' : bad.test(one) ? 'sorrow' : 'neither'
+/** Answers that do for all of some kinds, and how well. They are what she says where the topic isn't clear. */
+const WIDE: Readonly<Record<string, Fits>> = {
+  'news bright': { joy: 0.8, laugh: 0.3, story: 0.4, sorrow: -0.5 },
+  'news scene': { laugh: 0.8, story: 0.75, joy: 0.5, anger: 0.25, trouble: 0.15, sorrow: -0.3 },
+  news: { story: 0.75, laugh: 0.5, joy: 0.45, trouble: 0.4, anger: 0.4, sorrow: 0.3 },
+  'news then': { laugh: 0.75, anger: 0.7, trouble: 0.55, story: 0.55, joy: 0.25, sorrow: 0.2 },
+  'news mixed': { sorrow: 0.6, trouble: 0.5, anger: 0.5, story: 0.5, joy: 0.4, laugh: 0.25 },
+  'news hard': { sorrow: 0.75, anger: 0.65, trouble: 0.6, story: 0.1, joy: -0.5 },
+  'news poor': { trouble: 0.85, anger: 0.55, sorrow: 0.45, joy: -0.5 },
+  facts: { world: 0.8, advice: 0.25 },
+  opinion: { advice: 0.7, world: 0.55, herself: 0.45 },
+  likes: { herself: 0.6, advice: 0.3 },
+}
+
+/** How much surer it can be of a topic than the chances say: they are learned for lines that are hard to tell apart. */
+const SURER = 1.5
+/** Whoever asks something rarely tells anything. */
+const ASKS = /[?？吗]\W*$/
+const IN_QUESTION = 0.1
+
+/** The topic whose answers fit a line best, as far as can be told what it is about. */
+export async function heardAs(line: string): Promise<string> {
+  const talk = [...(await wantsOf(line))].flatMap(([want, chance]) => {
+    const [, topic] = /^chat (.+)/.exec(want) ?? []
+    const share = topic && ASKS.test(line) && TOLD.test(topic) ? IN_QUESTION : 1
+    return topic ? [[topic, share * chance ** SURER] as const] : []
+  })
+  const kinds = grouped(new Map(talk), kindOf)
+  const answers = answersOf('talk')
+  const fits = talk
+    .filter(([topic]) => answers[`chat ${topic}`])
+    .map(([topic, chance]) => {
+      const kind = kindOf(topic)
+      const does = WIDE[topic] ?? NEAR[kind]
+      const others = [...kinds].reduce((sum, [one, share]) => sum + share * (does[one] ?? 0), 0)
+      return [topic, others + chance * (1 - (does[kind] ?? 0))] as const
+    })
+  return likeliest(new Map(fits))[0]
+}

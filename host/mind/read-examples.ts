@@ -52,7 +52,9 @@ export const examplesFor = (options: readonly string[], examples: Examples): Exa
 
 function sectionsOf(name: string): readonly Section[] {
   const [file, of] = KINDS[name] ?? []
-  const kinds = file ? readFrom(file).filter(({ option, kind }) => option === of && kind) : []
+  const kinds = file
+    ? readFrom(file).filter(({ option, kind }) => `${option} `.startsWith(`${of} `) && kind)
+    : []
   return [...readFrom(name), ...kinds.map((section) => ({ ...section, option: section.kind! }))]
 }
 

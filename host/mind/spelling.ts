@@ -18,7 +18,8 @@ const COMMON: ReadonlySet<string> = new Set(
   ),
 )
 
-const WORD = /(?<![\p{L}'])\p{Script=Latin}{3,}(?![\p{L}'])/gu
+/** A capital inside a line begins a name. */
+const WORD = /(?<![\p{L}'])(?!(?<=.)\p{Lu}\p{Ll})\p{Script=Latin}{3,}(?![\p{L}'])/gu
 
 /** A word that people tell her so often is none of their slips: "plait". */
 const OFTEN = 3
