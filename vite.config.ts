@@ -3,7 +3,7 @@ import { defineConfig, type Plugin } from 'vite'
 import { displayTable } from './src/portrait/bake-display'
 import { decoderWorker } from './vite.decoder'
 import { graphicsCalls } from './vite.graphics-calls'
-import { shaderNumbers } from './vite.shader-numbers'
+import { shaderText } from './vite.shader-text'
 import { shapeTextures } from './vite.shapes'
 
 /**
@@ -81,7 +81,7 @@ const CALLED_AT_ONCE = '//# allFunctionsCalledOnLoad\n'
 export default defineConfig({
   base: '/page/',
   publicDir: false,
-  plugins: [stageFiles(), displayTables(), shapeTextures(), shaderNumbers(), graphicsCalls(), askAgain()],
+  plugins: [stageFiles(), displayTables(), shapeTextures(), shaderText(), graphicsCalls(), askAgain()],
   worker: { format: 'es' },
   build: {
     outDir: process.env.STAGE_OUT ?? 'dist/page',

@@ -23,6 +23,8 @@ interface HookedMaterial {
   readonly uniforms: Record<string, IUniform>
 }
 
+/** Texts that the library's code was found to hold: every material asks for the same ones. */
+const found = new Set<string>()
 const hooked = new WeakMap<Material, HookedMaterial>()
 const warned = new Set<string>()
 
@@ -74,7 +76,7 @@ function edit(shader: WebGLProgramParametersWithUniforms, hook: MaterialHook): v
   const fits =
     vertex.every(([anchor]) => shader.vertexShader.includes(anchor)) &&
     fragment.every(([anchor]) => shader.fragmentShader.includes(anchor)) &&
-    needs.every((text) => Object.values(ShaderChunk).some((chunk) => chunk.includes(text)))
+    needs.every(isThere)
   if (!fits) {
     if (!warned.has(hook.key)) console.warn(`${hook.name} shader does not match the installed renderer`)
     warned.add(hook.key)
@@ -82,6 +84,11 @@ function edit(shader: WebGLProgramParametersWithUniforms, hook: MaterialHook): v
   }
   for (const [anchor, text] of vertex) shader.vertexShader = replaced(shader.vertexShader, anchor, text)
   for (const [anchor, text] of fragment) shader.fragmentShader = replaced(shader.fragmentShader, anchor, text)
+}
+
+function isThere(text: string): boolean {
+  if (!found.has(text) && Object.values(ShaderChunk).some((chunk) => chunk.includes(text))) found.add(text)
+  return found.has(text)
 }
 
 // Through a function, because a plain replacement reads "$" as a command.
