@@ -26,13 +26,18 @@ const ARRIVED = 1000 // ms
 export async function startUp(page: Page): Promise<void> {
   let avatar: Avatar3D | null = null
   try {
+    // On its way while her canvas is made.
+    const known = Promise.all([characterInfo(page.address.slug), usualLook(page.address.slug)])
+    known.catch(() => {}) // Whoever waits for it hears.
     avatar = createAvatar(page)
-    await loadAvatar(page, avatar)
+    await loadAvatar(page, avatar, await known)
     await dress(page, avatar)
     if (!avatar.poseDirector) post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
+    // The app looks up what it keeps for her meanwhile.
+    const open = page.studios.open()
     const warm = warmUp(avatar, restAfter(HELD_UP))
-    await page.studios.open()
+    await open
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
     await warm
   } catch (error) {
@@ -41,12 +46,13 @@ export async function startUp(page: Page): Promise<void> {
     post('error', { message: messageOf(error) })
     return
   }
-  // Her mouth's model loads now, so that her first reply doesn't wait for it.
-  page.voice.lipSync()
   page.begin()
   void bringTheRest(page, avatar)
-  // Her first picture may take a slow phone longer than that.
+  // Her first picture may take a slow phone longer than that. It isn't seen before the frame that draws it is over.
   await nextFrame()
+  await nextFrame()
+  // Her mouth's model loads now, so that her first reply doesn't wait for it.
+  page.voice.lipSync()
   const shapes = bringShapes(page, avatar)
   await sleep(ARRIVED)
   void keepMeasures(avatar.model!)
@@ -68,9 +74,12 @@ function createAvatar({ pixelSize }: Page): Avatar3D {
   }
 }
 
-async function loadAvatar(page: Page, avatar: Avatar3D): Promise<void> {
+async function loadAvatar(
+  page: Page,
+  avatar: Avatar3D,
+  [info, usual]: [CharacterInfo, ProposedLook],
+): Promise<void> {
   const { slug } = page.address
-  const [info, usual] = await Promise.all([characterInfo(slug), usualLook(slug)])
   page.usualLook = usual
   watchPicture(avatar)
   page.qualify(avatar)

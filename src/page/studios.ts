@@ -37,6 +37,8 @@ export class Studios {
   /** How the plan under way was asked for. */
   voice: PlanVoice | null = null
   private readonly told = { look: '', pose: '' }
+  /** The app has no menus before it is told that she is ready, and then gets them all. */
+  private isOpen = false
   private saving: Promise<boolean> | null = null
 
   constructor(private readonly page: Page) {
@@ -62,6 +64,7 @@ export class Studios {
       post('warning', { message: messageOf(error) })
       kept.then(() => this.tellMenus())
     }
+    this.isOpen = true
   }
 
   /** Null before she is here. */
@@ -71,7 +74,7 @@ export class Studios {
 
   /** Lets the app's menus show what she wears and holds now. */
   tellMenus(): void {
-    post('look', { catalogue: this.catalogue() })
+    if (this.isOpen) post('look', { catalogue: this.catalogue() })
   }
 
   /** Null before she is here, and where nobody composes looks. */
