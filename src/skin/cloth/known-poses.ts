@@ -42,33 +42,40 @@ const point = new Vector3()
 export class KnownPoses {
   /** How far her clothes lie as they do in them, 0 to 1. */
   near = 0
-  readonly known: readonly KnownPose[]
+  private readonly joints: [LegJoints, LegJoints]
+  private all: readonly KnownPose[] | null = null
   private readonly carriers: LegCarriers
   private readonly lines = Array.from({ length: 4 }, () => new Vector3())
   private readonly bones: readonly (readonly [Object3D, Object3D, Object3D])[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
   constructor(
-    { poses = [], legs }: HangingSpec,
+    private readonly spec: HangingSpec,
     bones: ReadonlyMap<string, Object3D>,
     fromModel: Matrix4,
     private readonly ground: number,
   ) {
+    const { legs } = spec
     this.bones = [legs.l, legs.r].map(([hip, knee, ankle]) => [
       bones.get(hip)!,
       bones.get(knee)!,
       bones.get(ankle)!,
     ])
     const toModel = fromModel.clone().invert()
-    const joints = this.bones.map((leg) =>
+    this.joints = this.bones.map((leg) =>
       leg.map(({ matrixWorld }) => new Vector3().setFromMatrixPosition(matrixWorld).applyMatrix4(toModel)),
     ) as unknown as [LegJoints, LegJoints]
-    this.carriers = new LegCarriers(joints)
-    this.known = poses.flatMap((pose, i) => {
-      const own = this.know(pose, i, false, joints)
-      const other = this.know(mirrored(pose), i, true, joints)
+    this.carriers = new LegCarriers(this.joints)
+  }
+
+  /** Worked out once she leaves her feet in such clothes: as a rule she comes in others. */
+  get known(): readonly KnownPose[] {
+    this.all ??= (this.spec.poses ?? []).flatMap((pose, i) => {
+      const own = this.know(pose, i, false)
+      const other = this.know(mirrored(pose), i, true)
       return apart(own, other) > NEAR.least ? [own, other] : [own]
     })
+    return this.all
   }
 
   /** @param pelvis From the model's space as she was loaded to now. */
@@ -120,7 +127,8 @@ export class KnownPoses {
     }
   }
 
-  private know(pose: DrapedPose, i: number, isMirrored: boolean, joints: [LegJoints, LegJoints]): KnownPose {
+  private know(pose: DrapedPose, i: number, isMirrored: boolean): KnownPose {
+    const { joints } = this
     const pelvis = pelvisIn(pose, joints)
     const lines = pose.lines.map((way) => new Vector3(...way).normalize())
     const carriers = new LegCarriers(joints)
