@@ -181,9 +181,7 @@ export class Avatar3DAppearance {
     const boxes = more.length === 0 && this.covers.get(material)
     if (!boxes) return
     const mesh = node as Mesh
-    drawUncovered(mesh.geometry, boxes)
-    const shadow = shadowShapeOf(mesh)
-    if (shadow) drawUncovered(shadow, boxes)
+    drawUncovered(boxes, mesh.geometry, ...[shadowShapeOf(mesh) ?? []].flat())
     // All that goes before drawing it would take its time even for no triangle.
     if (mesh.geometry.drawRange.count > 0) mesh.layers.enable(0)
     else mesh.layers.disable(0)

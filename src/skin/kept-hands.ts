@@ -1,6 +1,7 @@
-import { BufferAttribute, type SkinnedMesh, Vector3 } from 'three'
+import { BufferAttribute, type Matrix4, type SkinnedMesh, Sphere, Vector3 } from 'three'
 import { nameOf } from '../skeleton/frames'
 import { SIDES } from '../skeleton/sides'
+import { numbersOf } from './attribute-numbers'
 import { weightOn } from './weight-on'
 
 const HAND_BONE = /^(hand\.|(c_)?(index|middle|ring|pinky|thumb)\d)/
@@ -21,11 +22,19 @@ export function keepHands(mesh: SkinnedMesh): void {
   const onHand = weightOn(mesh, (name) => HAND_BONE.test(name))
   const wrists = SIDES.flatMap((side) => wristOf(mesh, side) ?? [])
   const keep = new Float32Array(position.count)
+  const { values, start, stride, scale } = numbersOf(position)
   const point = new Vector3()
-  for (let i = 0; i < keep.length; i++) {
-    keep[i] = onHand(i)
-    point.fromBufferAttribute(position, i).applyMatrix4(bindMatrix)
-    if (wrists.some((wrist) => isAt(wrist, point))) keep[i] = 1
+  for (let i = 0; i < keep.length; i++) keep[i] = onHand(i)
+  for (const wrist of wrists) {
+    const near = nearWrist(wrist, bindMatrix)
+    for (let i = 0, at = start; i < keep.length; i++, at += stride) {
+      // Nearly all of her is elsewhere.
+      const x = values[at] * scale - near.center.x
+      const y = values[at + 1] * scale - near.center.y
+      const z = values[at + 2] * scale - near.center.z
+      if (x * x + y * y + z * z > near.radius ** 2) continue
+      if (isAt(wrist, point.fromBufferAttribute(position, i).applyMatrix4(bindMatrix))) keep[i] = 1
+    }
   }
   geometry.setAttribute('avatarMaskKeep', new BufferAttribute(keep, 1))
 }
@@ -45,6 +54,13 @@ function wristOf({ skeleton }: SkinnedMesh, side: string): Forearm | null {
   if (!hand || !elbow) return null
   const axis = hand.clone().sub(elbow)
   return { elbow, length: axis.length(), axis: axis.normalize() }
+}
+
+/** A ball about a wrist, in the mesh's own space. */
+function nearWrist({ elbow, axis, length }: Forearm, bindMatrix: Matrix4): Sphere {
+  const reach = Math.max(WRIST.to - 1, 1 - WRIST.from) * length
+  const ball = new Sphere(elbow.clone().addScaledVector(axis, length), Math.hypot(reach, WRIST.radius))
+  return ball.applyMatrix4(bindMatrix.clone().invert())
 }
 
 const fromElbow = new Vector3()

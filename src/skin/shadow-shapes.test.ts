@@ -40,9 +40,9 @@ it('draws a shadow with the shape made for it, without what her clothes cover', 
   const mesh = await sheet()
   expect(drawnInShadow(mesh)).toBe(2)
   const lowerHalf = { min: [-2, -2, -1], max: [0.5, 2, 1] } as const
-  drawUncovered(shadowShapeOf(mesh)!, [lowerHalf])
+  drawUncovered([lowerHalf], shadowShapeOf(mesh)!)
   expect(drawnInShadow(mesh)).toBe(2)
-  drawUncovered(shadowShapeOf(mesh)!, [{ ...lowerHalf, max: [2, 2, 1] }])
+  drawUncovered([{ ...lowerHalf, max: [2, 2, 1] }], shadowShapeOf(mesh)!)
   expect(drawnInShadow(mesh)).toBe(0)
 })
 

@@ -12,6 +12,7 @@ import {
   UnsignedByteType,
   UnsignedIntType,
 } from 'three'
+import { type AttributeNumbers, numbersOf } from './attribute-numbers'
 
 type Attribute = BufferAttribute | InterleavedBufferAttribute
 
@@ -155,8 +156,8 @@ export function pack(
   wanted: readonly boolean[] | null = null,
 ): DataTexture {
   const shapes = places.slice(0, SHAPES).map((place, i) => ({
-    place: readerOf(place),
-    normal: normals[i] && readerOf(normals[i]),
+    place: numbersOf(place),
+    normal: normals[i] && numbersOf(normals[i]),
   }))
   const counts = new Uint32Array(vertices)
   const wantedShapes = wanted ? wanted.filter(Boolean).length : shapes.length
@@ -197,8 +198,8 @@ export function pack(
  * all of them stay, and there are a million: this loop is most of the work.
  */
 function findMoved(
-  { values: places, start, stride }: Reader,
-  { values: normals, start: first, stride: step }: Reader,
+  { values: places, start, stride }: AttributeNumbers,
+  { values: normals, start: first, stride: step }: AttributeNumbers,
   counts: Uint32Array,
   touched: Uint32Array,
   moves: number,
@@ -211,22 +212,6 @@ function findMoved(
     touched[next++] = vertex
   }
   return next
-}
-
-/** The numbers behind an attribute: asking it for each of a million would take ten times as long. */
-interface Reader {
-  readonly values: ArrayLike<number>
-  readonly start: number
-  readonly stride: number
-  /** From a stored number to its value. */
-  readonly scale: number
-}
-
-function readerOf(attribute: Attribute): Reader {
-  const { array: values } = attribute
-  const scale = attribute.normalized ? 1 / (2 ** (8 * values.BYTES_PER_ELEMENT - 1) - 1) : 1
-  if (!('data' in attribute)) return { values, start: 0, stride: attribute.itemSize, scale }
-  return { values, start: attribute.offset, stride: attribute.data.stride, scale }
 }
 
 const halves = (low: number, high: number, scale: number): number =>

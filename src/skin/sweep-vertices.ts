@@ -161,10 +161,11 @@ export function readSkin({ attributes }: BufferGeometry, cache: SweepCache): voi
 
 /** Asked number by number, an attribute takes five times as long. */
 function read<T extends Uint16Array | Float32Array>(attribute: SkinAttribute, out: T): T {
+  const { array } = attribute
   const isFlat = attribute instanceof BufferAttribute && attribute.itemSize === 4
-  if (isFlat && !attribute.normalized) out.set(attribute.array.subarray(0, out.length))
-  else if (isFlat && attribute.array instanceof Uint16Array)
-    for (let i = 0; i < out.length; i++) out[i] = attribute.array[i] / 65535
+  if (isFlat && !attribute.normalized) out.set(array.subarray(0, out.length))
+  else if (isFlat && array instanceof Uint16Array)
+    for (let i = 0; i < out.length; i++) out[i] = array[i] / 65535
   else for (let i = 0; i < out.length; i++) out[i] = attribute.getComponent(i >> 2, i & 3)
   return out
 }

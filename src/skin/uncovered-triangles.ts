@@ -1,17 +1,29 @@
 import type { BufferGeometry } from 'three'
 import type { MaskBox } from '../options/character-library'
+import { numbersOf } from './attribute-numbers'
 import { KEPT } from './body-mask'
 
 /**
- * Draws a geometry without the triangles that lie whole in one of these boxes: a mask cuts away all of them in every
- * pose. They stay at the end of the index, for whoever measures her, and come back with the next outfit.
+ * Draws geometries of the same vertices without the triangles that lie whole in one of these boxes: a mask cuts away all
+ * of them in every pose. They stay at the end of the index, for whoever measures her, and come back with the next outfit.
  */
-export function drawUncovered(geometry: BufferGeometry, boxes: readonly MaskBox[]): void {
-  const { index, attributes, groups, drawRange } = geometry
-  // Parts of several materials have to stay where they are.
-  if (!index || !attributes.position || groups.length > 0) return
-  if (boxes.length === 0 && drawRange.count >= index.count) return
-  const hidden = hiddenIn(geometry, boxes)
+export function drawUncovered(boxes: readonly MaskBox[], ...geometries: readonly BufferGeometry[]): void {
+  const changed = geometries.filter(
+    // Parts of several materials have to stay where they are.
+    ({ index, attributes, groups, drawRange }) =>
+      index &&
+      attributes.position &&
+      groups.length === 0 &&
+      (boxes.length > 0 || drawRange.count < index.count),
+  )
+  if (changed.length === 0) return
+  const hidden = hiddenIn(changed[0], boxes)
+  for (const geometry of changed) putLast(geometry, hidden)
+}
+
+/** Draws only triangles of which no one box hides all corners. */
+function putLast(geometry: BufferGeometry, hidden: Uint8Array): void {
+  const index = geometry.index!
   const triangles = index.array
   const covered = new Uint32Array(triangles.length)
   let left = 0
@@ -36,16 +48,19 @@ export function drawUncovered(geometry: BufferGeometry, boxes: readonly MaskBox[
 }
 
 /** By vertex, a bit for each box that cuts it at rest, unless a hand keeps it. */
-function hiddenIn({ attributes }: BufferGeometry, boxes: readonly MaskBox[]): Uint32Array {
+function hiddenIn({ attributes }: BufferGeometry, boxes: readonly MaskBox[]): Uint8Array {
   const { position, avatarMaskKeep: keep } = attributes
-  const hidden = new Uint32Array(position.count)
-  for (let i = 0; i < hidden.length; i++) {
-    const x = position.getX(i)
-    const y = position.getY(i)
-    const z = position.getZ(i)
-    for (let k = 0; k < boxes.length; k++) {
-      const { min, max } = boxes[k]
-      if (x < min[0] || x > max[0] || y < min[1] || y > max[1] || z < min[2] || z > max[2]) continue
+  const { values, start, stride, scale } = numbersOf(position)
+  const hidden = new Uint8Array(position.count)
+  for (const [k, { min, max }] of boxes.entries()) {
+    const [left, low, back] = min
+    const [right, high, front] = max
+    for (let i = 0, at = start; i < hidden.length; i++, at += stride) {
+      const y = values[at + 1] * scale
+      if (y < low || y > high) continue
+      const x = values[at] * scale
+      const z = values[at + 2] * scale
+      if (x < left || x > right || z < back || z > front) continue
       if (!(keep && keep.getX(i) >= KEPT)) hidden[i] |= 1 << k
     }
   }

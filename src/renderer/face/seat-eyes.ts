@@ -8,6 +8,7 @@ import {
   Vector3,
 } from 'three'
 import type { Avatar3D } from '../avatar3d'
+import { skinNumbers } from '../rig/posed-vertices'
 
 /** An eyeball that shapes carry along with the head. */
 interface Carried {
@@ -64,10 +65,10 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], sea
     const turn = new Matrix3().setFromMatrix4(toBone)
     const ahead = (i: number) =>
       Math.abs(vertex.fromBufferAttribute(attributes.position, i).applyMatrix4(toBone).dot(forward))
+    const { indices, weights } = skinNumbers(ball.geometry)
     const own: { i: number; ahead: number }[] = []
     for (let i = 0; i < attributes.position.count; i++)
-      if (attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1)
-        own.push({ i, ahead: ahead(i) })
+      if (indices[4 * i] === bone && weights[4 * i] === 1) own.push({ i, ahead: ahead(i) })
     if (!own.length) continue
     // In front lids dent it and looks turn it. Half-way back, all round, only what carries the whole ball is left.
     const beside = own.sort((a, b) => a.ahead - b.ahead).slice(0, Math.ceil(own.length * BESIDE))

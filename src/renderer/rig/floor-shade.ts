@@ -163,7 +163,8 @@ export class FloorShade {
       soften(shades, 1, POINTS)
       soften(shades, POINTS, 1)
     }
-    for (let i = 0; i < shades.length; i++) colours.setW(i, dark * shades[i])
+    const alphas = colours.array
+    for (let i = 0; i < shades.length; i++) alphas[4 * i + 3] = Math.round(255 * dark * shades[i])
     colours.needsUpdate = true
     mesh.visible = wide > 0
     if (!mesh.visible) return

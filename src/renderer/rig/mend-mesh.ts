@@ -1,4 +1,5 @@
-import { BufferAttribute, type BufferGeometry, type Mesh } from 'three'
+import type { BufferGeometry, Mesh } from 'three'
+import { numbersOf } from '../../skin/attribute-numbers'
 
 /** A vertex this many times farther out than most of its mesh is a broken number. */
 const FAR = 1000
@@ -15,11 +16,11 @@ type Attribute = BufferGeometry['attributes'][string]
 export function mendMesh({ geometry, userData }: Mesh): void {
   const { position } = geometry.attributes
   if (!position?.count) return
-  const reach = reachOf(position)
-  const limit = FAR ** 2 * Math.max(LEAST ** 2, usualReach(position.count, reach))
-  const isSound = (vertex: number) => reach(vertex) <= limit
+  const reaches = reachesOf(position)
+  const limit = FAR ** 2 * Math.max(LEAST ** 2, usualReach(reaches))
   const broken = new Set<number>()
-  for (let vertex = 0; vertex < position.count; vertex++) if (!isSound(vertex)) broken.add(vertex)
+  // One that is no number isn't within any limit.
+  for (let vertex = 0; vertex < reaches.length; vertex++) if (!(reaches[vertex] <= limit)) broken.add(vertex)
   if (broken.size === 0) return
   console.warn(`3D model: ${broken.size} broken vertices in ${userData.sourceName}`)
   const neighbours = neighboursOf(geometry, broken)
@@ -34,28 +35,25 @@ export function mendMesh({ geometry, userData }: Mesh): void {
 }
 
 /** How far out half of the vertices are at most, squared. */
-function usualReach(count: number, reach: (vertex: number) => number): number {
-  const step = Math.max(1, Math.floor(count / SAMPLES))
-  const reaches: number[] = []
-  for (let vertex = 0; vertex < count; vertex += step) {
-    const distance = reach(vertex)
-    if (Number.isFinite(distance)) reaches.push(distance)
-  }
-  return Float64Array.from(reaches).sort()[Math.floor(reaches.length / 2)] ?? 0
+function usualReach(reaches: Float64Array): number {
+  const step = Math.max(1, Math.floor(reaches.length / SAMPLES))
+  const some: number[] = []
+  for (let vertex = 0; vertex < reaches.length; vertex += step)
+    if (Number.isFinite(reaches[vertex])) some.push(reaches[vertex])
+  return Float64Array.from(some).sort()[Math.floor(some.length / 2)] ?? 0
 }
 
-/**
- * How far out each vertex is, squared. Every one of her is asked before her first picture: by their array where they
- * lie there as they are.
- */
-function reachOf(position: Attribute): (vertex: number) => number {
-  const { array, itemSize, normalized } = position
-  if (position instanceof BufferAttribute && !normalized)
-    return (vertex) => {
-      const at = vertex * itemSize
-      return array[at] ** 2 + array[at + 1] ** 2 + array[at + 2] ** 2
-    }
-  return (vertex) => position.getX(vertex) ** 2 + position.getY(vertex) ** 2 + position.getZ(vertex) ** 2
+/** How far out each vertex is, squared. Every one of her is asked before her first picture. */
+function reachesOf(position: Attribute): Float64Array {
+  const { values, start, stride, scale } = numbersOf(position)
+  const reaches = new Float64Array(position.count)
+  for (let vertex = 0, at = start; vertex < reaches.length; vertex++, at += stride) {
+    const x = values[at]
+    const y = values[at + 1]
+    const z = values[at + 2]
+    reaches[vertex] = scale * scale * (x * x + y * y + z * z)
+  }
+  return reaches
 }
 
 /** For each broken vertex a sound one of a triangle that it belongs to. */

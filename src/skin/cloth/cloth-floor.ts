@@ -1,5 +1,6 @@
 import { Matrix4, type Object3D, SkinnedMesh, type Vector3, type Vector4 } from 'three'
 import { nameOf } from '../../skeleton/frames'
+import { numbersOf } from '../attribute-numbers'
 
 export const CLOTH_FLOOR = Object.freeze({
   /** How far fabric is moved outward from her middle for each metre that it reached below the floor. */
@@ -23,10 +24,12 @@ export function clothFloor(
   model.traverse((node) => {
     if (!(node instanceof SkinnedMesh) || garments.includes(nameOf(node))) return
     const { position } = node.geometry.attributes
+    if (!position) return
     const { elements: e } = toModel.multiplyMatrices(inverse, node.matrixWorld)
+    const { values, start, stride, scale } = numbersOf(position)
     // Only their heights: all her vertices pass here before her first picture.
-    for (let i = 0; i < (position?.count ?? 0); i++) {
-      const y = e[1] * position.getX(i) + e[5] * position.getY(i) + e[9] * position.getZ(i) + e[13]
+    for (let i = 0, at = start; i < position.count; i++, at += stride) {
+      const y = scale * (e[1] * values[at] + e[5] * values[at + 1] + e[9] * values[at + 2]) + e[13]
       if (y < lowest) lowest = y
       if (y > highest) highest = y
     }

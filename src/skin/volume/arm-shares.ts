@@ -46,9 +46,9 @@ export function armShares(
       let weight = 0
       for (let slot = 4 * vertex; slot < 4 * vertex + 4; slot++)
         if (isIn[indices[slot]]) weight += weights[slot]
-      most = Math.max(most, weight)
+      if (weight > most) most = weight
     }
-    shares[vertex] = smoothstep((most - low) / (high - low))
+    if (most > low) shares[vertex] = smoothstep((most - low) / (high - low))
   }
   return new BufferAttribute(shares, 1)
 }
