@@ -256,6 +256,7 @@ it('takes a yes for an answer to what her page asked', async () => {
 
 it.each([
   ['take a seat and tell me a joke', 'body-pose', /Hahaha/],
+  ['sit on the floor and hug your knees', 'body-pose', /^$/],
   ['kneel down and touch your nose', 'body-pose', /one pose at a time/],
   ['arms crossed and look to the right', 'body-pose', /one pose at a time/],
   ['lift your arms and give me a smile', 'body-pose + smile', /^$/],

@@ -196,6 +196,10 @@ function doing(deeds: readonly ToolCall[], line: string, besides: string): Thoug
 const LIMB =
   /^(?:your |the |both )?(?:legs?|feet|foot|knees?|arms?|hands?|elbows?|chin|head|back|shoulders?|eyes)\b|^[双两]?[手腿脚]/i
 
+/** She stands up to stretch, and sits on the floor to hug her knees. */
+const ON_THE_WAY = /^her-s/
+const PLAIN = /^(?:go |just )*(?:sit|lie|stand|get)(?: (?:down|up|there|on the (?:floor|ground)))*$/
+
 /** "Kneel down and hug yourself": she holds one pose of her library, and says so of the others. */
 async function withOnePose(parts: readonly Part[], line: string): Promise<readonly Part[]> {
   const poses = parts.filter(({ want, line: words }, i) => want === 'pose' && !(i > 0 && LIMB.test(words)))
@@ -205,14 +209,15 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
   }
   const words = poses.map((part) => part.line)
   const [whole, ...each] = await Promise.all([line, ...words].map(libraryPose))
-  const held = whole ? each.lastIndexOf(whole) : each.findIndex(Boolean)
+  // "Sit down, cross your legs": she sits for it.
+  const first = each.findIndex((pose) => pose && !ON_THE_WAY.test(pose))
+  const held = whole ? each.lastIndexOf(whole) : first < 0 ? each.findIndex(Boolean) : first
   const one = { ...poses[Math.max(0, held)], ...(held < 0 && { line: words.join(', ') }) }
   return parts.flatMap((part) => {
     const i = poses.indexOf(part)
     if (i < 0) return part
     if (i === Math.max(0, held)) return one
-    // She stands up to stretch.
-    const isOnTheWay = /^her-s/.test(each[i])
+    const isOnTheWay = ON_THE_WAY.test(each[i]) || PLAIN.test(normalizeRequest(part.line))
     const isPartOfIt = held < 0 || each[i] === each[held] || isOnTheWay
     return isPartOfIt ? [] : { ...part, want: 'talk', topic: 'unable both' }
   })

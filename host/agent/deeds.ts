@@ -50,6 +50,7 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
         : deedsOf({ want: 'motion', line }, situation)
     }
     case 'face': {
+      if (NO_FACE.test(line)) return deedsOf({ want: 'rest', line }, situation)
       const face = await express(line)
       return face.args[0] === 'none' ? [] : [face]
     }
@@ -95,6 +96,9 @@ export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation
   const isOfIt = /\b(?:it|them|em) (?:up|down|off|on|back|again|out|loose)\b/i.test(line)
   return want === 'restyle' ? /^unable (?:nails|worn)/.test(topic) : isOfIt && topic.startsWith('unable')
 }
+
+/** "Don't smile so much." */
+const NO_FACE = /^(?:please )?(?:don'?t|do not|stop|quit|no more|别)(?! worry)/i
 
 const BACK = /\b(?:back|normal|undo)\b|回|恢复/i
 
