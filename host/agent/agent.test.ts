@@ -202,6 +202,8 @@ it.each([
   [['show me an angry face', 'undo that'], 'lets go + stop'],
   // Her page knows which pose or look it was.
   [['strike a pose', 'another one'], 'body-pose'],
+  [['strike a pose', 'not that one, another'], 'body-pose'],
+  [['raise your hand', 'you can put it down now'], 'lets go + stop'],
   [['pretend you won a race', 'more dramatic'], 'body-pose'],
   [['put on a red dress', 'more dramatic'], 'look'],
   [['put on a red dress', 'how are you?', 'another one'], 'look'],

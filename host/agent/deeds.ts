@@ -78,6 +78,8 @@ export async function deedsOf(wish: Wish, situation: Situation): Promise<readonl
       return colour ? [{ tool: want, member: 'look', args: [`texture:${want}`, colour.id] }] : []
     }
     case 'drop':
+      // "You can put it down now", of her hand.
+      if (!current.prop && last.at(-1)?.tool === 'pose') return deedsOf({ want: 'rest', line }, situation)
       return current.prop ? [{ tool: want, member: 'look', args: ['prop', ''] }] : []
     default:
       return []

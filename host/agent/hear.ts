@@ -188,8 +188,9 @@ const MORE: ReadonlyMap<string, RegExp> = new Map([
   ['motion', /^pick$/],
   ['change', /^(?:change|less|other|earlier)$/],
   ['again', /^(?:change|less|restyle|other|earlier)$/],
-  ['other', /^(?:look|restyle|change|less|earlier)$/],
+  ['other', /^(?:look|restyle|change|less|earlier|other)$/],
   ['less', /^earlier$/],
+  ['earlier', /^other$/],
   ['closer', /^away$/],
   ['away', /^closer$/],
   ['wake', /^(?:pose|rest)$/],
@@ -203,7 +204,7 @@ function joined(parts: readonly Part[], said: string): readonly Part[] {
     const last = all.at(-1)
     const start = said.indexOf(part.line, end)
     if (last && MORE.get(last.want)?.test(part.want) && !THEN.test(said.slice(end, start))) {
-      const want = last.want === 'again' || part.want === 'earlier' ? part.want : last.want
+      const want = /^(?:again|earlier)$/.test(last.want) || part.want === 'earlier' ? part.want : last.want
       const more = /^(?:pose|motion|photo)$/.test(last.want) ? '' : said.slice(end, start) + part.line
       all[all.length - 1] = { ...last, want, line: last.line + more }
     } else all.push(part)
