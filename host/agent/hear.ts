@@ -1,5 +1,5 @@
 import { namesClothes } from '../../src/body/clothes-words'
-import { normalizeRequest } from '../../src/companion/normalize-request'
+import { isChinese, normalizeRequest } from '../../src/companion/normalize-request'
 import { type Chances, likeliest } from '../mind/mind'
 import { VERBS } from '../mind/verbs'
 import { grouped, wantsOf } from '../mind/wants'
@@ -57,13 +57,15 @@ export const SEAMS =
  */
 const APART = 1.2
 
-const SURE = 0.93
+const SURE = 0.88
+const MOSTLY = 0.85
 const CLEARLY = 0.6
 /** How much less likely a wish is where people tell something. */
 const IN_TALK = 0.15
 /** Whoever tells of "a coat and a red dress" doesn't ask for one: a wish needs more than a name there. */
 const BARE = /^\w+ (?:an?|the|some|my|first|second|third)\b|^(?:look|restyle) \w+\W*$/i
 const TO_HER = /\b(?:you|your|please|pls|on|off)\b|[你穿戴换脱]/i
+const TO_HER_ALONE = /\b(?:me|us|you|your|please)\b/i
 /** "Wave at my mum and dad" tells nothing of dad, nor "wave, girls" of girls. */
 const NAME_ONLY = /^(?:,|,? (?:and|[&+])) (?:(?:my|our|the|his|her) )?[\p{L}-]+$/iu
 
@@ -85,10 +87,15 @@ export async function hear(line: string, after?: Subject): Promise<readonly Part
     parts.push(...found)
     told = found.every(({ topic }) => TOLD.test(topic)) ? `${told}${sentence} ` : ''
   }
-  if (!parts.every(isTold)) return joined(withoutReasons(parts).map(withoutGuess), line)
   const [whole] = await judge(line)
+  // "He came to work in slippers. Slippers!"
+  const isTalk = isTold(whole) && whole.chance > MOSTLY && !isChinese(line)
+  const isMeant = (part: Judged) => !isTold(part) && (isOrder(part) || TO_HER_ALONE.test(part.line))
+  if (!parts.every(isTold) && !(isTalk && !parts.some(isMeant)))
+    return joined(withoutReasons(parts).map(withoutGuess), line)
   // A story is one, however long it is: "we're getting divorced. But we still have dinner on Sundays."
-  return isTold(whole) && parts.every(({ topic }) => TOLD.test(topic)) ? [whole] : parts
+  const isStory = isTold(whole) && parts.every(({ topic }) => TOLD.test(topic))
+  return isStory || !parts.every(isTold) ? [whole] : parts
 }
 
 /** Beside a wish she says nothing of what she can't do, or of a life in danger, unless that is clearly meant. */
@@ -118,7 +125,7 @@ async function partsOf(
 ): Promise<readonly Judged[]> {
   const whole = { ...(await judge(told + line))[0], line }
   // "Sit still, my teacher always said."
-  const isAsked = told !== '' && isOrder(whole) && /\b(?:me|us|you|your|please)\b/i.test(line)
+  const isAsked = told !== '' && isOrder(whole) && (TO_HER_ALONE.test(line) || !line.includes(' '))
   if (!isAsked && TOLD.test(whole.topic.split(' ')[0]) && whole.chance > SURE) return [whole]
   const seams = [...line.matchAll(SEAMS)].filter(({ index, 0: seam }) => {
     const rest = line.slice(index + seam.length)
