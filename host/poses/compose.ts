@@ -7,6 +7,7 @@ import { byHerPose } from './by-her-pose'
 import { changesMeant, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
 import { namedIn, partOf } from './known'
+import { hangs } from './lay-over'
 import {
   armIn,
   both,
@@ -14,7 +15,9 @@ import {
   mirrored,
   movesArms,
   movesLegs,
+  NOTHING,
   OF_ARM,
+  SIDES,
   setsFeet,
   shapesHands,
   tellsBody,
@@ -31,13 +34,15 @@ const LONGEST = 40 // characters of a name
 
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
-  /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower(?! (?:your|it|the|them)\b)|wider|closer|again|too \w+)\b/i
+  /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower(?! (?:your|it|the|them)\b)|wider|closer|too \w+)\b|^(?:and |do (?:it|that) |once )?again\b/i
 
 const SEATED = /^sit_|^kneel/
 
 /** "Stand up but leave your arms": what isn't told stays as it is, though she gets up for it. */
 const KEPT =
   /,? (?:(?:but|and|while),? )?(?:leave|keep|leaving|keeping) (?:(?:your|the|both) )?(?:arms?|hands?|them)(?: (?:like (?:that|this)|(?:as|where) they are|there|the same|still|in place))?[.!]*$/i
+
+const LOOKS = /^(?:(?:now|and|but) )*look\b/i
 
 /** A written pose with what was told of it. What comes of that, such as a bend to where her hands go, is found anew each time. */
 type ComposedSpec = WrittenPoseSpec & { readonly told?: PosePart }
@@ -58,8 +63,9 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
   const before = current && { ...toldOf(current), support: current.support, reply: undefined }
   if (before && changes) return answer(writtenOf(current.name, changes.reduce(stepped, before)))
   const wish = prompt.replace(KEPT, '')
-  const told = await poseIn(before ? byHerPose(wish, before) : wish, before !== undefined)
-  if (!told) return { ok: false, error: 'I don’t know that pose.' }
+  const all = await poseIn(before ? byHerPose(wish, before) : wish, before !== undefined)
+  if (!all) return { ok: false, error: 'I don’t know that pose.' }
+  const told = before && LOOKS.test(wish) && isPosed(before) ? faceOf(all) : all
   if (told.part.only === 'mirrors') {
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(writtenOf(current.name, mirrored(before)))
@@ -151,6 +157,19 @@ function staysIn(before: PosePart, { name, part }: ToldPose, line: string): bool
   if (part.only || !tellsBody(part) || SEATED.test(support) || part.instead?.[support]) return true
   // A sign of her hands is given as well on one leg; another sign takes its place.
   return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
+}
+
+/** Her arms or her legs do something that isn't just a mood: "look sad" is for her face then. */
+const isPosed = (pose: PosePart): boolean =>
+  !pose.isFeeling &&
+  (isWhole(pose) || SIDES.some((side) => pose.sides[side].shoulder && !hangs(pose.sides[side])))
+
+/** A feeling as her face alone shows it; anything else as it is. */
+function faceOf(told: ToldPose): ToldPose {
+  const { isFeeling, face, head, reply } = told.part
+  if (!isFeeling) return told
+  const part = { face, head, reply, sides: NOTHING }
+  return { ...told, name: null, part, pieces: [{ isNamed: false, part }] }
 }
 
 /** The same with her arms where they point in space, for her to get up without them. */

@@ -98,7 +98,7 @@ const FURTHEST = 120
 const FREE = /^(?:air|lie_)/
 /** An arm that is raised or bent by less hangs (degrees). */
 const HANGS = 30
-const hangs = ({ shoulder, elbow = 0 }: WrittenSide): boolean =>
+export const hangs = ({ shoulder, elbow = 0 }: WrittenSide): boolean =>
   (shoulder?.raise ?? 0) < HANGS && elbow < HANGS
 
 /**

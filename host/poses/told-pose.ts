@@ -29,7 +29,7 @@ export interface ToldPart {
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
   /** One name among all. */
-  name: 0.6,
+  name: 0.64,
   /** How she holds a part of her. */
   part: 0.6,
   /** A name for what is told limb by limb as well. */
@@ -135,7 +135,7 @@ function clausesIn(line: string): readonly Clause[] {
 /** What a clause tells in which no phrase is known for some of the words, or too many: the mind hears it as a whole. */
 async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | null): Promise<Heard> {
   if (strangers === 0 && pieces.length === 1) return { words, pieces, name: null, isHeard: true }
-  const name = whole ?? (await namedIn(words))
+  const name = whole ?? (await namedIn(words.replace(/ (?:but|and|while|then)$/, '')))
   if (isOnlySeen(words, pieces, name)) return { words, pieces, name: null, isHeard: true }
   const part = await partIn(words)
   if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
