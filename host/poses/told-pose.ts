@@ -28,8 +28,9 @@ export interface ToldPart {
 
 /** From these chances on something is taken for meant. */
 const CHANCE = Object.freeze({
-  /** One name among all. */
-  name: 0.64,
+  /** One name among all, and where something is told of her limbs as well: "bend your knees more" is no pose with her head on them. */
+  name: 0.56,
+  nameOfLimbs: 0.7,
   /** How she holds a part of her. */
   part: 0.6,
   /** A name for what is told limb by limb as well. */
@@ -97,7 +98,7 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
   }
   const names = heard.flatMap(({ name }) => name ?? [])
   const isWholeName =
-    whole && whole.chance > CHANCE.name && names.every(({ chance }) => chance <= whole.chance)
+    whole && whole.chance > leastFor(pieces) && names.every(({ chance }) => chance <= whole.chance)
   const [want, chance] = likeliest(await wantsOf(line))
   if (NO_POSE.test(want) && chance > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
   if (isWholeName) return joined([named(whole, line)], beside(pieces))
@@ -112,6 +113,8 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
     ),
   }
 }
+
+const leastFor = (pieces: readonly Piece[]): number => (pieces.length > 0 ? CHANCE.nameOfLimbs : CHANCE.name)
 
 const named = (known: Known, words: string) => ({ ...known, words, isNamed: true })
 
@@ -138,7 +141,7 @@ async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | nul
   const name = whole ?? (await namedIn(words.replace(/ (?:but|and|while|then)$/, '')))
   if (isOnlySeen(words, pieces, name)) return { words, pieces, name: null, isHeard: true }
   const part = await partIn(words)
-  if (strangers > 0 && name && name.chance > Math.max(CHANCE.name, part?.chance ?? 0))
+  if (strangers > 0 && name && name.chance > Math.max(leastFor(pieces), part?.chance ?? 0))
     return { words, pieces: beside(pieces), name: named(name, words), isHeard: true }
   // Two things without as much as an "and" between them are two only if each is one by itself.
   const own = await Promise.all(
