@@ -18,7 +18,7 @@ const FRAME = new RegExp(
   `^(?:(?:now|try to|try|go|let's|can you|i want you to|i'd like you to) )*(?:${[
     "pretend(?: to be| to|(?: that)? you(?:'re| are))?(?: an?| the)?",
     "you(?:'re| are)(?: an?| the)?",
-    "(?:act|pose|look|be|do)(?: like| as if| as)(?: you(?:'re| are))?(?: an?| the)?",
+    "(?:act|pose|look|be|do|stand)(?: like| as if| as)(?: you(?:'re| are))?(?: an?| the)?",
     '(?:be|do|strike|make|take|show me|give me)(?: an?| the)',
     '(?:mime|imitate)(?: an?| the)?',
   ].join('|')}) `,
