@@ -52,7 +52,7 @@ const PARTS = {
     "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|wore|put(?:ting)?(?: on)?|(?:pop|stick|chuck|whack|sling|throw|bung)(?: on)?",
     '要|还是|穿上?|戴上?',
   ],
-  all: ['all|both|everything|completely|totally|entirely', '全身|全部|都'],
+  all: ['all|both|everything|(?<!(?:keep|leave) )the rest|completely|totally|entirely', '全身|全部|都'],
   keep: ['keep|leave', '保持|留着'],
   change: ['change|swap|switch|trade|replace', '[换变]'],
   into: ['to|for|into', '成|回|上'],

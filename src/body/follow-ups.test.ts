@@ -65,6 +65,8 @@ describe('after she has put on a red dress', () => {
     ['I want to see that dress on you, the green one', DRESS.replace('red', 'green')],
     ['the green one with boots', 'green v-neck dress, chocolate chain boots, earrings'],
     ['all white please', DRESS.replace('red', 'ivory')],
+    ['keep the shoes, everything else black', DRESS.replace('red', 'black')],
+    ['leave the shoes, make the rest green', DRESS.replace('red', 'green')],
     // What she wore before comes back as it was.
     ['go back to jeans', CASUAL],
     ['I liked the jeans better', CASUAL],

@@ -4,7 +4,7 @@ import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour, isHue } from './colour-names'
 import { shortLabel } from './describe-look'
 import { garmentKey } from './garment-sets'
-import { calledIn, FOOTWEAR, type NamedKind, withoutArticle } from './garment-wishes'
+import { calledIn, FOOTWEAR, type NamedKind, SHOES, withoutArticle } from './garment-wishes'
 import { generateLooks } from './generate-looks'
 import { type LookCatalogue, variantIn } from './look-catalogue'
 import { describeGarment, describeSelection, type LookMeasure, measureLook } from './look-measure'
@@ -182,7 +182,7 @@ export const ALL = 'all of it '
 /** What she is to wear, piece by piece, where only a colour may have been said. Null for a colour that nothing on her has. */
 function wordsFor(
   worn: Worn,
-  { on, all }: ClothesChange,
+  { on, all, stays }: ClothesChange,
   rules: LookRules,
   garments: readonly Garment[],
 ): string | null {
@@ -198,7 +198,12 @@ function wordsFor(
   if (isNamed(on))
     return on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   if (!on || !meant) return on && null
-  const painted = all ? garments.filter((garment) => comesIn(worn.catalogue, garment, colours)) : []
+  // "Keep the shoes, everything else black."
+  const kept = readRequest(rules, stays).wish.wanted.flatMap(({ ids }) => ids)
+  const isKept = ({ id, part }: Garment) => kept.includes(id) || (part === 'feet' && SHOES.test(stays))
+  const painted = all
+    ? garments.filter((garment) => !isKept(garment) && comesIn(worn.catalogue, garment, colours))
+    : []
   return (painted.length > 0 ? painted : [meant]).map(({ label }) => `${on} ${label}`).join(' and ')
 }
 
