@@ -17,6 +17,8 @@ const STRENGTH = 5
 const LEFT_OUT = 0.2
 /** A trait that only one example has tells nothing of the next sentence. */
 const FEWEST = 2
+/** How much a part of a word counts. */
+const PART = 0.3
 /** Of the first words it counts where they stand: "you dance", "dance you". */
 const FIRST = 3
 
@@ -41,8 +43,8 @@ interface Inputs {
  * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its
  * meaning. The same examples and seed always teach it the same.
  *
- * Of 240 lines of small talk by strangers it knew what 220 were about, and 209 without their meaning. Parts of words added
- * nothing to that, nor did twice as much that is hidden.
+ * Of 240 lines of small talk by strangers it knew what 220 were about, and 209 without their meaning. Twice as much that is
+ * hidden added nothing.
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
@@ -154,9 +156,16 @@ export class Net {
   }
 }
 
-const traitsOf = (text: string): Features => {
-  const places = bare(text).split(' ').slice(0, FIRST)
-  return new Map([...wordsOf(text), ...places.map((word, i) => [`${i}: ${word}`, 1] as const)])
+/** How a word begins and ends tells something of one that nobody has said before: "fiercer". */
+function traitsOf(text: string): Features {
+  const words = bare(text).split(' ')
+  return new Map([
+    ...wordsOf(text),
+    ...words.flatMap((word) =>
+      [`${word.slice(0, 4)}-`, `-${word.slice(-2)}`].map((part) => [part, PART] as const),
+    ),
+    ...words.slice(0, FIRST).map((word, i) => [`${i}: ${word}`, 1] as const),
+  ])
 }
 
 /** Meanings as they come in, row by row; none of a language that the model doesn't know. */
