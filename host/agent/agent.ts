@@ -210,15 +210,15 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
   const words = poses.map((part) => part.line)
   const [whole, ...each] = await Promise.all([line, ...words].map(libraryPose))
   // "Sit down, cross your legs": she sits for it.
-  const first = each.findIndex((pose) => pose && !ON_THE_WAY.test(pose))
+  const isOnTheWay = (i: number) => ON_THE_WAY.test(each[i]) || PLAIN.test(normalizeRequest(words[i]))
+  const first = each.findIndex((pose, i) => pose && !isOnTheWay(i))
   const held = whole ? each.lastIndexOf(whole) : first < 0 ? each.findIndex(Boolean) : first
   const one = { ...poses[Math.max(0, held)], ...(held < 0 && { line: words.join(', ') }) }
   return parts.flatMap((part) => {
     const i = poses.indexOf(part)
     if (i < 0) return part
     if (i === Math.max(0, held)) return one
-    const isOnTheWay = ON_THE_WAY.test(each[i]) || PLAIN.test(normalizeRequest(part.line))
-    const isPartOfIt = held < 0 || each[i] === each[held] || isOnTheWay
+    const isPartOfIt = held < 0 || each[i] === each[held] || isOnTheWay(i)
     return isPartOfIt ? [] : { ...part, want: 'talk', topic: 'unable both' }
   })
 }
