@@ -212,7 +212,7 @@ async function withOnePose(parts: readonly Part[], line: string): Promise<readon
   // "Sit down, cross your legs": she sits for it.
   const isOnTheWay = (i: number) => ON_THE_WAY.test(each[i]) || PLAIN.test(normalizeRequest(words[i]))
   const first = each.findIndex((pose, i) => pose && !isOnTheWay(i))
-  const held = whole ? each.lastIndexOf(whole) : first < 0 ? each.findIndex(Boolean) : first
+  const held = whole ? each.lastIndexOf(whole) : first
   const one = { ...poses[Math.max(0, held)], ...(held < 0 && { line: words.join(', ') }) }
   return parts.flatMap((part) => {
     const i = poses.indexOf(part)
