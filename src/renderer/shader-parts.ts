@@ -13,7 +13,14 @@ const END = /^#endif/
 const EITHER = /^#if(?:def +| +defined ?\( ?)USE_\w+(?: ?\))?(?: *\|\| *defined ?\( ?USE_\w+ ?\))*$/
 const NAME = /USE_\w+/g
 
-const known = new Map<string, readonly Part[]>()
+/** One of the library's parts, and what was left of it by the names that were defined of those it asks for. */
+interface Known {
+  readonly parts: readonly Part[]
+  readonly names: readonly string[]
+  readonly left: Map<string, string>
+}
+
+const known = new Map<string, Known>()
 
 /**
  * Puts the library's parts into a program's text, without what this program has no use for: the parts tell of every kind
@@ -25,9 +32,16 @@ export function withParts(text: string, prefix: string): string {
   const include = (_: string, part: string): string => {
     const whole = ShaderChunk[part as keyof typeof ShaderChunk]
     if (whole === undefined) throw new Error(`No shader part ${part}`)
-    const parts = known.get(whole) ?? partsOf(whole)
-    known.set(whole, parts)
-    return usedOf(parts, names).replace(INCLUDE, include)
+    const one = known.get(whole) ?? {
+      parts: partsOf(whole),
+      names: [...new Set(whole.match(NAME))],
+      left: new Map(),
+    }
+    known.set(whole, one)
+    const defined = one.names.filter((name) => names.has(name)).join()
+    const left = one.left.get(defined) ?? usedOf(one.parts, names)
+    one.left.set(defined, left)
+    return left.replace(INCLUDE, include)
   }
   return text.replace(INCLUDE, include)
 }
