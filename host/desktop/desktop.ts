@@ -32,7 +32,8 @@ part('characters').append(
 const SITS = /^(?:clip:)?sit\b/
 
 /** Words that make a still pose of what is a move of hers as well. */
-const POSES = /\b(?:pos(?:e|ing)|hold|freeze|pretend|like|as if)\b/i
+const POSES =
+  /\b(?:pos(?:e|ing)|hold|freeze|pretend|like|as if|(?:leave|keep) (?:your|the) (?:arm|hand)s?)\b/i
 
 /** What asks her to nod. She keeps a pose that she holds. */
 const NODS = /^(?:clip:)?nod\b/
