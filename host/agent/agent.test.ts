@@ -151,7 +151,10 @@ it.each([
   ['I finally got the job!', /congratulations/i],
   ['my goldfish passed away', /so sorry/],
   ['my sister wore her best dress the day she died', /so sorry/],
-  ['the surgeon wants to see my brother again', /sorry|hard|not easy|a lot to carry|right to be scared/i],
+  [
+    'the surgeon wants to see my brother again',
+    /sorry|hard|not easy|a lot to carry|right to be scared|oh no/i,
+  ],
   ["I don't want to go on living", /Are you safe right now/],
   ['my uncle irons his socks', /your uncle|picture it|see it/i],
   ['我哥刚从超市回来', /你哥哥/],

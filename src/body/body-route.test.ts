@@ -102,7 +102,7 @@ describe('a sentence that a pause cuts in two', () => {
     expect(await answer).toMatchObject({ kind: 'look', ok: true })
     expect(her.route.resultFor('r1')).toBe(her.route.resultFor('r2'))
     expect([her.worn.length, her.told]).toEqual([1, []])
-    expect(her.looks.state.title).toMatch(/navy .*dress/i) // She has no skirt.
+    expect(her.looks.state.title).toMatch(/(?:navy|blue) .*dress/i) // She has no skirt.
   })
 
   it('is made from its first half when nothing follows', async () => {

@@ -39,9 +39,7 @@ describe('after she has put on a red dress', () => {
 
   it.each([
     // A colour is that of the dress.
-    ['the blue one', DRESS.replace('red', 'navy')],
-    ['the other one', DRESS.replace('red', 'green')],
-    ['something else', DRESS.replace('red', 'green')],
+    ['the blue one', DRESS.replace('red', 'blue')],
     ['more long', DRESS],
     ['light pink', DRESS],
     ['in white', DRESS.replace('red', 'ivory')],
@@ -51,7 +49,7 @@ describe('after she has put on a red dress', () => {
     ['no, black', DRESS.replace('red', 'black')],
     ['no lol, sandals', DRESS.replace('white sneakers', 'rust strap heels')],
     ['do you have it in green?', DRESS.replace('red', 'green')],
-    ['蓝色的呢', DRESS.replace('red', 'navy')],
+    ['蓝色的呢', DRESS.replace('red', 'blue')],
     ['a bit darker', DRESS.replace('red', 'black')],
     // One piece changes, and nothing else.
     ['with boots', DRESS.replace('white sneakers', 'chocolate chain boots')],
@@ -99,6 +97,11 @@ describe('after she has put on a red dress', () => {
     expect(wears()).toBe(worn)
   })
 
+  it.each([['the other one'], ['something else']])('gives it another colour: %s', async (line) => {
+    await say(line)
+    expect(wears()).toMatch(/^(?!red )[\w ]+ v-neck dress, white sneakers, earrings$/)
+  })
+
   it.each([
     ['not red'],
     ["I don't like the colour"],
@@ -111,7 +114,7 @@ describe('after she has put on a red dress', () => {
     const seen = [wears()]
     for (let time = 0; time < 3; time++) {
       await say(line)
-      expect(wears()).toMatch(/^\w+ v-neck dress, white sneakers, earrings$/)
+      expect(wears()).toMatch(/^[\w ]+ v-neck dress, white sneakers, earrings$/)
       expect(seen).not.toContain(wears())
       seen.push(wears())
     }

@@ -38,8 +38,8 @@ describe('looks', () => {
     expect(await text('wear a red dress')).toMatch(
       /^Here you go: .*dress.*\. \S.* Want me to save it to My Looks\?$/,
     )
-    expect(await text('make your top purple')).toMatch(
-      /^Sarah's top doesn't come in purple\. Here is the closest: /,
+    expect(await text('make your top brown')).toMatch(
+      /^Sarah's top doesn't come in brown; .*\. Here is the closest: /,
     )
     expect(await text('穿红色的裙子')).toMatch(/^换好了：.*要保存到“我的造型”吗？$/)
   })
@@ -98,10 +98,10 @@ describe('looks', () => {
   })
 
   it('says so when she wears that colour already, or has none of it', async () => {
-    await ask('make the shirt blue')
-    expect(await text('make the shirt blue')).toBe('I’m wearing that already.')
-    expect(await text('a yellow dress')).toMatch(/^Here you go: Gold sparkly/)
-    expect(await text('a purple dress')).toMatch(/^Sarah's dress doesn't come in purple\./)
+    await ask('make the shirt white')
+    expect(await text('make the shirt white')).toBe('I’m wearing that already.')
+    expect(await text('a yellow dress')).toMatch(/^Here you go: Gold v-neck/)
+    expect(await text('a brown dress')).toMatch(/^Sarah's dress doesn't come in brown;/)
   })
 
   it('changes one thing at a time', async () => {
@@ -164,7 +164,10 @@ describe('looks', () => {
     // Whoever hands these on says that they are about her looks.
     ['a little more light on your face', 'I’m not sure what I should change for that.'],
     ['make your top green', 'This teal is as green as my tie-front top gets.'],
-    ['make the shirt yellow', "Sarah's top doesn't come in yellow; in yellow she has her v-neck dress."],
+    [
+      'make the shirt brown',
+      "Sarah's top doesn't come in brown; in brown she has her chain-belt jeans and chain-trim coat.",
+    ],
     ['wear your hair like she does', 'My hair always stays like this, but I can change its colour.'],
     ['看看你的鞋子', '我已经穿着了。'],
   ])('keeps her clothes on, and says why: %s', async (prompt, answer) => {

@@ -139,10 +139,17 @@ test('her makeup stays within her skin tone and suits the occasion', () => {
 
 test.each([
   ['a hat', ['Sarah has no hat in her wardrobe, so these are the closest looks she has.']],
-  ['a purple coat', ["Sarah's coat doesn't come in purple, so these are the nearest colours she has."]],
+  [
+    'a purple coat',
+    [
+      "Sarah's coat doesn't come in purple; in purple she has her tie-front top and v-neck dress, so these are the nearest colours she has.",
+    ],
+  ],
   [
     'a white top and purple jeans',
-    ["Sarah's jeans don't come in purple, so these are the nearest colours she has."],
+    [
+      "Sarah's jeans don't come in purple; in purple she has her v-neck dress, so these are the nearest colours she has.",
+    ],
   ],
   ['pink hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
   ['white hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],

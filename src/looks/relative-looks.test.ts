@@ -33,10 +33,14 @@ test('another colour is the same clothes in another colour', () => {
 })
 
 test('a colour that her clothes lack is worn in others, and she says so', () => {
-  const { looks, notes } = change('another_colour', 'red')
-  expect(looks[0]!.garments).toContain('dress')
-  expect(notes).toEqual(["Sarah's chain-belt jeans don't come in red."])
-  expect(change('another_colour', 'purple').notes).toContain('Sarah has nothing purple to wear.')
+  const { looks, notes } = change('another_colour', 'brown', { outfit: 'dress', accessory: 'none' })
+  expect(looks[0]!.garments).toContain('coat')
+  expect(notes).toEqual(["Sarah's v-neck dress doesn't come in brown."])
+  const assets = SARAH_CATALOGUE.assets.filter(({ id }) => !/-(?:087|094)$/.test(id))
+  const request = { base: WHITE_ON_BLACK, direction: 'another_colour', prompt: 'purple' }
+  expect(relativeLooks({ ...SARAH_CATALOGUE, assets }, request).notes).toContain(
+    'Sarah has nothing purple to wear.',
+  )
   expect(change('another_colour', 'completely black').notes).toEqual([])
 })
 

@@ -8,7 +8,7 @@ test('the page finds every colour of the pack under the number that others know 
   const index = JSON.parse(JSON.stringify(await packIndex(async () => 1)))
   const [pack] = readPacks(index, new URL('http://localhost/appearance/library.json'))
   const textures = pack!.items.filter(({ kind }) => kind === 'texture')
-  expect(textures.map(({ id }) => Number(id.slice(-3)))).toEqual(Array.from({ length: 84 }, (_, i) => i))
+  expect(textures.map(({ id }) => Number(id.slice(-3)))).toEqual(Array.from({ length: 95 }, (_, i) => i))
   for (const [id, slot] of [
     ['skin-005', 'skin'],
     ['eyes-016', 'eyes'],

@@ -166,6 +166,39 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Coral', '#e2604f'],
     ],
   },
+  // What people ask for by its colour alone.
+  {
+    slot: 'dress',
+    material: 'Whl_Ac_VDress',
+    first: 84,
+    colours: [
+      ['Yellow', '#ecc341'],
+      ['Pink', '#e58fb6'],
+      ['Blue', '#3f76c6'],
+      ['Purple', '#70498f'],
+    ],
+  },
+  {
+    slot: 'coat',
+    material: 'Top_Ac_ChnCt',
+    first: 88,
+    colours: [
+      ['Red', '#ac2f33'],
+      ['Camel', '#bd9463'],
+    ],
+  },
+  {
+    slot: 'top',
+    material: 'Top_Ac_Tshtt',
+    first: 90,
+    colours: [
+      ['Red', '#b73438'],
+      ['Yellow', '#ecc341'],
+      ['Pink', '#e58fb6'],
+      ['Blue', '#3f76c6'],
+      ['Purple', '#70498f'],
+    ],
+  },
 ]
 
 /** A colour of those above that isn't plain. */
