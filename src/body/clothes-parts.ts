@@ -34,10 +34,14 @@ const PARTS = {
     '[那这][个件条双套]?|衣服',
   ],
   no: [
-    'no(?! the\\b)|without|minus|hide|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
+    // "It's minus 12" takes nothing off, nor does "we're off out".
+    'no(?! the\\b)|without|minus(?! ?\\d| (?:one|two|three|four|five|ten|\\w+teen|\\w+ty)\\b)|hide|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
     '去掉',
   ],
-  off: ['(?:(?:kick|slip|pull|get) )?off', '[脱摘](?:掉|下来?|了)?'],
+  off: [
+    "(?:(?:kick|slip|pull|get) )?(?<!\\b(?:(?:i|we|you|they|s?he)(?:'m|'re|'s| am| are| is)|set|head(?:ing)?) )off(?! (?:out|we go|to work)\\b)",
+    '[脱摘](?:掉|下来?|了)?',
+  ],
   not: ["not|don'?t|do not|doesn'?t|isn'?t|aren'?t|never|(?:anything|everything) but|except", '不要?|别'],
   bad: [
     'hate|dislike|shame|ugly|awful|terrible|horrible|hideous|boring|weird',

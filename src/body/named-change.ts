@@ -7,7 +7,7 @@ import {
   type Worn,
 } from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
-import { besideClothes } from '../looks/garment-wishes'
+import { besideClothes, garmentWishes } from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
@@ -48,7 +48,13 @@ export function namedChange(
     return changeClothes(worn, { ...NO_CHANGE, details: ['without earrings'] })
   const shaded = inShade(worn, said)
   if (shaded) return shaded
-  const { looks = [], notes = [], base } = changed(worn, said) ?? {}
+  const isCold = [...promptTags(prompt).tags].some((tag) => COLD.includes(tag))
+  const coat = !isCold && isOutfit(worn, said) ? 'coat' : ''
+  const {
+    looks = [],
+    notes = [],
+    base,
+  } = changed(worn, { ...said, off: [said.off, coat].filter(Boolean).join(' and ') }) ?? {}
   const rules = rulesFor(worn.catalogue.characterId)
   const reasons = [said.cut ? CUT : '', said.lacks && rules ? hasNone(rules, said.lacks) : ''].filter(Boolean)
   if (looks.length + notes.length + reasons.length === 0) return null
@@ -56,10 +62,29 @@ export function namedChange(
   return { looks, notes: [...reasons, ...others], base }
 }
 
-/** "Wear red" is a new look, "in red" the one on her, and for a party all of her is to fit. */
+/** Clothes that the rest of her is chosen for. */
+const DRESSES_HER: ReadonlySet<string> = new Set([
+  'nightwear',
+  'all-in-one',
+  'leggings',
+  'swimwear',
+  'gown',
+  'dress',
+  'skirt-or-dress',
+  'suit',
+  'costume',
+])
+
+/**
+ * "Wear red" is a new look, "in red" the one on her. For a party all of her is to fit a dress, but of "put your trainers
+ * on, we're going for a run" the run is only the reason.
+ */
 function isOfAll({ isColour, on, not, recolour }: SaidOfClothes, prompt: string): boolean {
   if (isColour) return !/\bone$/.test(on) && !not && !recolour && !CORRECTS.test(prompt)
-  return on !== '' && !isWeather(promptTags(besideClothes(prompt)).tags)
+  return (
+    garmentWishes(on).some(({ kind }) => DRESSES_HER.has(kind)) &&
+    !isWeather(promptTags(besideClothes(prompt)).tags)
+  )
 }
 
 /** "Lighter jeans", of those that she wears. */
@@ -68,6 +93,19 @@ function inShade(worn: Worn, { on, isColour }: SaidOfClothes): RelativeBatch | n
   if (!shade || isColour || coloursIn(on).length > 0) return null
   const direction = shade === 'darker' ? 'darker' : 'brighter'
   return byDegrees(worn, { base: worn.current, direction, prompt: on })
+}
+
+const COLD = ['winter', 'rain', 'cozy']
+
+/** "A red dress with heels" is all that she is to wear: the coat that she has on over something else goes. */
+function isOutfit({ catalogue, current }: Worn, { on, off, stays }: SaidOfClothes): boolean {
+  const rules = rulesFor(catalogue.characterId)
+  const isCoated = garmentsOf(catalogue, current)?.some(({ part }) => part === 'outer')
+  if (!rules || !isCoated || off || stays) return false
+  const ids = readRequest(rules, on).wish.wanted.flatMap((kind) => kind.ids)
+  const parts = new Set(rules.garments.filter(({ id }) => ids.includes(id)).map(({ part }) => part))
+  const isDressed = parts.has('onepiece') || (parts.has('top') && parts.has('bottom'))
+  return isDressed && parts.has('feet') && !parts.has('outer')
 }
 
 function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {

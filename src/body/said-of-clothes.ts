@@ -1,6 +1,6 @@
 import { ALL } from '../looks/change-clothes'
 import { MAKEUP } from '../looks/change-detail'
-import { asNouns, FOOTWEAR, garmentWishes } from '../looks/garment-wishes'
+import { asNouns, FOOTWEAR, garmentWishes, PIECE } from '../looks/garment-wishes'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
 import { joined } from './unfinished'
@@ -62,6 +62,9 @@ const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/
 const OVER_IT = /\bsomething (?:(?:warm|else) )?(?:over|on top)\b(?: (?:of )?(?:it|that|this))?/g
 const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:that|this)(?: one)?\b/g
 
+/** "That top's lovely." */
+const PIECE_IS = new RegExp(`\\b(${PIECE})'s\\b`, 'g')
+
 /**
  * Reads a line that is all about her clothes. Null for any other, and for one that wants nothing changed.
  * @param isAnswer It is known to be about what she has just put on. "Red" by itself may answer anything.
@@ -77,6 +80,7 @@ function wordsOf(text: string): readonly Word[] {
     .replace(BAREFOOT, 'no shoes')
     .replace(OVER_IT, 'a coat')
     .replace(ANY_COLOUR_BUT, 'another colour')
+    .replace(PIECE_IS, '$1 is')
   return partsOf(line.replace(/[ .!。！]+$/, ''))
 }
 
@@ -123,9 +127,12 @@ function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
     const spoken = textOf(phrases[i - 1]?.words ?? [], 'piece')
     if (spoken && hasPart(phrases[i]!, ['change']) && hasPart(phrases[i]!, ['it'])) return { other: spoken }
     // "Those trousers are boring, tartan please" is about the same trousers.
-    const { disliked } = shares[i - 1] ?? {}
+    const { disliked, stays } = shares[i - 1] ?? {}
     const isColour = share.on && !hasPart(phrases[i]!, ['piece'])
-    return disliked && isColour ? { on: `${share.on} ${disliked}` } : share
+    if (disliked && isColour) return { on: `${share.on} ${disliked}` }
+    // "I love that dress, do you have it in green?"
+    const isPraised = stays && hasPart(phrases[i]!, ['it']) && !hasPart(phrases[i - 1]!, ['keep', 'not'])
+    return isPraised && isColour ? { on: `${share.on!.replace(/ one$/, '')} ${stays}` } : share
   })
 }
 

@@ -104,6 +104,26 @@ describe('looks', () => {
     expect(await text('a brown dress')).toMatch(/^Sarah's dress doesn't come in brown;/)
   })
 
+  it.each([
+    ["put your heels on, we're going to a party", / rust strap heels\.$/],
+    ["put your sneakers on, we're going for a run", / white sneakers\.$/],
+    ["we're off out, put your heels on", / rust strap heels\.$/],
+    ["it's minus 12 here, put a coat on", / tan chain-trim coat, white sneakers\.$/],
+    ["that top's lovely, could you make it brown though", / white sneakers\.$/],
+  ])('changes nothing but the piece that is named: %s', async (sentence, worn) => {
+    await ask('make your top white')
+    await ask(sentence)
+    const wearing = describeSelection(SARAH_CATALOGUE, her.wears())
+    expect(wearing).toMatch(/^Wearing \w+ tie-front top, denim chain-belt jeans,/)
+    expect(wearing).toMatch(worn)
+  })
+
+  it('takes the coat off for a whole outfit', async () => {
+    await ask('put a coat on')
+    await ask('red dress with heels')
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).not.toMatch('coat')
+  })
+
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sneakers')).toMatch(/^Here you go: White sneakers\./)
