@@ -231,9 +231,11 @@ const isHeld = ({ want, line }: Part, situation: Situation): boolean =>
 const HOLD_IT = /\b(?:hold|keep) (?:it|that)(?: there)?(?:$|[,.!])/i
 const HOLD = /\b(?:hold|stay|keep|remain|freeze|still|don't move)\b|保持|别动/i
 
-/** As she is to look in a photo she looks before it: "take one more, but sitting down". */
+/** As she is to look in a photo she looks before it: "take one more, but sitting down". "And smile this time" is no second one. */
 const forPhoto = (deeds: readonly ToolCall[]): readonly ToolCall[] =>
-  deeds.toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo'))
+  deeds
+    .toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo'))
+    .filter((deed, i, all) => deed.tool !== 'photo' || nameOf(deed) !== nameOf(all[i - 1] ?? deed) || i === 0)
 
 /** What she answers to a wish that came to nothing. */
 function reasonAgainst({ want, line }: Part, situation: Situation): string {

@@ -59,7 +59,10 @@ export async function changed({ want, line }: Wish, situation: Situation): Promi
     return moves.length > 0 ? moves : done
   }
   if (!last) return []
-  const face = await express(line, 'none')
+  const named = await express(line, 'none')
+  // "Bigger", of a smile.
+  const isMore = last.tool === 'face' && named.args[0] === 'none' && want === 'change'
+  const face = isMore ? await express(`${line} ${last.args[0]}`, 'none') : named
   switch (last.tool) {
     case 'photo':
       // "With your tongue out": she is to look like that in the next one.

@@ -50,7 +50,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 export const SEAMS =
-  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!(?:if you|like|as if|as though|or) |(?:will|would|won't|can|could) you\W*$|(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them|are|is|was|be|still|look)) (?=in (?:an?|your|some) (?!hair|hand)\b)|(?=陪我聊)/gi
+  /,? (?:and then|and(?! (?:down|forth|round|out|over|again|on)\b)|then|but|while|[+&]) |[,;.!?]+(?: (?!(?:if you|like|as if|as though|or) |(?:will|would|won't|can|could) you\W*$|(?:put|try) (?:one|some|it|them)\b)|(?=[\u4e00-\u9fff]))|[，。！？；](?:再(?!来))?|(?<=先.+)再|然后|接着| (?=(?:before|after) you )|(?<!\b(?:you|yourself|it|them|are|is|was|be|still|look)) (?=in (?:an?|your|some) (?!hair|hand)\b)|(?=陪我聊)| so (?=(?:please|do|give|show|dance|wave|smile|clap|jump|put|wear|dress|take|strike|sit|get|come|let's|can you|could you)\b(?! (?:i|we|they|you|he|she|my|our)\b))/gi
 /**
  * How much surer two parts count than one. Several wishes at once sound like the plainest of them: with 1, a third of all
  * double wishes are heard as one; with 1.5, single ones fall apart.
@@ -100,9 +100,13 @@ export async function hear(line: string, after?: Subject): Promise<readonly Part
 
 /** Beside a wish she says nothing of what she can't do, or of a life in danger, unless that is clearly meant. */
 const withoutGuess = (part: Judged): Part =>
-  part.want === 'talk' && /^(?:unable|crisis)/.test(part.topic) && part.clear < CLEARLY
+  part.want === 'talk' &&
+  /^(?:unable|crisis)/.test(part.topic) &&
+  (part.clear < CLEARLY || DARES.test(part.line))
     ? { ...part, topic: '' }
     : part
+/** "He says you can't dance, prove him wrong." */
+const DARES = /\byou (?:can'?t|cannot|could never|don't know how)\b/i
 
 /** "Lean on something, you're standing like a robot" and "slower, I blinked" tell why. */
 const withoutReasons = (parts: readonly Judged[]): readonly Judged[] =>
@@ -270,6 +274,15 @@ function ofSubject(wants: Chances, after?: Subject): Chances {
 /** How much likelier words are about the wish before them than about any that was long ago. */
 const AFTER_WISH = 2
 
+/** "My daughter wants a dress for her prom", "yeah, the one I wear to court": they are no clothes of hers. */
+const FOR_OTHERS = new RegExp(
+  [
+    '^(?:my|our) [\\w-]+ (?:wants|needs|is (?:after|looking for)|has to (?:find|buy|get)) (?!.*\\byou\\b).*\\bfor (?:her|his|their|the)\\b',
+    "^(?:(?:yeah|yes|no|yep|it's|that's),? )*the [\\w-]+ (?:that )?i (?:wear|wore)\\b(?!.*\\byou\\b)",
+  ].join('|'),
+  'i',
+)
+
 /** What words want, heard as one thing: as a wish and as talk, the likelier first. */
 async function judged(line: string, after?: Subject): Promise<readonly [Judged, Judged]> {
   const wants = ofSubject(await wantsOf(line), after)
@@ -281,6 +294,11 @@ async function judged(line: string, after?: Subject): Promise<readonly [Judged, 
   const [tool, chance] = likeliest(tools)
   const want = likeliest(wants)[0] === 'restyle' ? 'restyle' : tool
   const wish: Judged = { line, want, topic: '', chance, clear: 1 }
+  if (OF_LOOKS.test(want) && FOR_OTHERS.test(line))
+    return [
+      { ...talk, topic: 'news clothes', chance },
+      { ...wish, chance: talk.chance },
+    ]
   if (!after) return chance > talk.chance ? [wish, talk] : [talk, wish]
   const [leaning, others] = [true, false].map(
     (leans) =>
