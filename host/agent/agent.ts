@@ -155,14 +155,12 @@ async function carryOut(parts: readonly Part[], line: string, situation: Situati
   const isReason = ({ topic }: Part) => TOLD.test(topic) && parts.some(({ want }) => LEANING.has(want))
   const questions = asks.filter((ask) => waits(ask) && !isReason(ask))
   const answers = questions.length > 0 ? await answerAll(questions, situation) : NOTHING
-  // "It's half 8" asks for no sum.
-  const besides = (ASKS_WHAT.test(line) && sumIn(line, lang)) || answers.say
+  const besides = sumIn(line, lang) || answers.say
   return doing(THEN.test(line) ? deeds : forPhoto(deeds), line, besides)
 }
 
 /** "A grey one", of what she hasn't got. */
 const ONE = /\bones?[.!?]*$/i
-const ASKS_WHAT = /\b(?:what|how)\b|\?|多少|几/i
 
 /** "Smile, but keep your eyes closed" changes what the line itself has `begun` with. */
 function toolsFor(

@@ -10,10 +10,11 @@ export const TOLD =
 const KINDS = [
   ['joy', /^(?:good-news|news (?:smile|beam|proud|affection|flirty))/],
   ['laugh', /^(?:funny|news (?:laugh|oops|silly|playful|dream))/],
-  ['sorrow', /^(?:crisis|grief(?! normal)|bad-day (?!tired|awake|mishap|ill|drunk|lost|grumble)|bad-day$)/],
+  ['trouble', /^bad-day (?:tired|awake|early|mishap|ill|stomach|sore|pet|drunk|lost|grumble)/],
+  ['sorrow', /^(?:crisis|grief(?! normal)|bad-day)/],
   ['sorrow', /^news (?:sad|concern|shock|apologetic)/],
   ['anger', /^(?:wronged|news (?:angry|stern))/],
-  ['trouble', /^(?:bad-day|news (?:disgust|pout|sleepy))/],
+  ['trouble', /^news (?:disgust|pout|sleepy)/],
   ['story', /^news(?! (?:wrong|away|hungry|secret))/],
   ['world', /^(?:facts|plans (?:howto|recipe))/],
   ['advice', /^(?:opinion|plans|grief)/],
@@ -57,15 +58,22 @@ const WIDE: Readonly<Record<string, Fits>> = {
 /** How much surer it can be of a topic than the chances say: they are learned for lines that are hard to tell apart. */
 const SURER = 1.5
 /** Whoever asks something rarely tells anything. */
-const ASKS = /[?？吗]\W*$/
+const ASKS = /[?？吗]\W*$|^(?:what(?:['’]?s| is| do| does| should)|who|where|why|how do|should i|do you)\b/i
 const IN_QUESTION = 0.1
+/** "City or Rovers" sounds like travel, "chips or mash" like dinner, and both only want one of the two. */
+const EITHER = /\bor\b|还是/i
+const OF_TWO = 3
+
+function weightOf(topic: string, line: string): number {
+  if (TOLD.test(topic) && ASKS.test(line)) return IN_QUESTION
+  return topic === 'likes either' && EITHER.test(line) ? OF_TWO : 1
+}
 
 /** The topic whose answers fit a line best, as far as can be told what it is about. */
 export async function heardAs(line: string): Promise<string> {
   const talk = [...(await wantsOf(line))].flatMap(([want, chance]) => {
     const [, topic] = /^chat (.+)/.exec(want) ?? []
-    const share = topic && ASKS.test(line) && TOLD.test(topic) ? IN_QUESTION : 1
-    return topic ? [[topic, share * chance ** SURER] as const] : []
+    return topic ? [[topic, weightOf(topic, line) * chance ** SURER] as const] : []
   })
   const kinds = grouped(new Map(talk), kindOf)
   const answers = answersOf('talk')

@@ -10,7 +10,8 @@ const IN_FIGURES: readonly (readonly [RegExp, string])[] = [
     words.map((word, i) => [new RegExp(/\w/.test(word) ? `\\b${word}\\b` : word, 'gi'), `${i}`] as const),
   ),
   [/(?<=\d),(?=\d{3})/g, ''],
-  [/\bhalf (?:of )?/gi, '1/2*'],
+  // "Half four" is a time.
+  [/(?:\bhalf of|(?<=\bwhat(?:['’]?s| is) )half) (?=\d)/gi, '1/2*'],
   [/ ?(?:%|per ?cent) of /gi, '/100*'],
   [/ times | multiplied by |(?<=\d) ?[x×乘]以? ?(?=\d)/gi, '*'],
   [/ divided by |(?<=\d) ?[÷除]以? ?(?=\d)/gi, '/'],
@@ -19,6 +20,10 @@ const IN_FIGURES: readonly (readonly [RegExp, string])[] = [
 ]
 /** "Thirty five" and "two hundred" are left alone: half a number would make a wrong sum. */
 const SUM = /(?<!(?:hundred|thousand|million|[nrfxh]ty).*)\d+(?:\.\d+)?(?: ?[-+*/] ?\d+(?:\.\d+)?)+/
+/** "3-1" is a score, "9-5" and "24/7" are hours, unless somebody asks what it makes. */
+const SCORE = /^\d+[-/]\d+$/
+const ASKS_FOR_IT = /\b(?:what(?:['’]?s| is)|how much is) $/i
+const ASKS = /\b(?:what|how (?:much|many))\b|[?？]|多少|几|等于/i
 
 /** What binds least comes first. */
 const STEPS: readonly (readonly [string, (a: number, b: number) => number])[] = [
@@ -35,10 +40,13 @@ const resultOf = (sum: string, [step, ...closer] = STEPS): number =>
         .reduce(step[1])
     : Number(sum)
 
-/** Her answer to a sum; empty when a line holds none. */
+/** Her answer to a sum; empty when a line asks for none. */
 export function sumIn(line: string, lang: Language): string {
-  const [sum] = SUM.exec(IN_FIGURES.reduce((text, [words, marks]) => text.replace(words, marks), line)) ?? []
-  const result = sum ? resultOf(sum) : Number.NaN
+  const text = IN_FIGURES.reduce((figures, [words, marks]) => figures.replace(words, marks), line)
+  const { 0: sum = '', index = 0 } = SUM.exec(text) ?? {}
+  const before = text.slice(0, index)
+  const isAsked = SCORE.test(sum) ? ASKS_FOR_IT.test(before) : before === '' || ASKS.test(line)
+  const result = sum && isAsked ? resultOf(sum) : Number.NaN
   const said = result.toLocaleString('en-GB', { maximumFractionDigits: 2 })
   return Number.isFinite(result) ? worded(lang, `That makes ${said}.`, `等于${said}。`) : ''
 }
