@@ -1,4 +1,5 @@
 import { type CompanionAction, mountCompanionControls } from '../../src/companion/companion-controls'
+import { promptTags } from '../../src/looks/prompt-tags'
 import { ArtistWatch } from '../../src/options/artist-gate'
 import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
 import { REFRESH } from '../../src/options/panel-elements'
@@ -89,6 +90,9 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       if (written) return written
       // A line that she doesn't understand leaves her in her pose.
       if (!action) {
+        // Whoever only tells here what is on wants her dressed for it: "we're going to the beach".
+        const dressedFor = await wardrobe?.dress(line, promptTags(line).tags.size > 0)
+        if (dressedFor) return dressedFor
         const tries = posing?.posable ? '“raise your left arm” or “come closer”' : '“come closer”'
         throw new Error(`She can’t do that. Try ${tries}.`)
       }

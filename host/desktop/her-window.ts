@@ -240,7 +240,7 @@ export class HerWindow {
   /** The part to show with her face in it: standing up or posing takes it elsewhere. */
   private withFace(part: ViewRect | null, now: number): ViewRect | null {
     const { avatar, headFollow, stage } = this
-    if (!part || !this.onFace) return part
+    if (!part || !(this.onFace || this.walks.staged)) return part
     const { clientWidth: w, clientHeight: h } = stage
     return { ...part, ...headFollow.keepHeadIn(part, headBox(avatar), w, { x: 0, y: 0, w, h }, now) }
   }

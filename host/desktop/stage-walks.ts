@@ -36,7 +36,7 @@ export class StageWalks {
   private readonly performances = new Performances(() => performance.now(), Math.random)
   /** Null until she is first sent somewhere. */
   private stage: AvatarStudioStage | null = null
-  /** She has only turned round on the spot since: facing the viewer again she needs no stage. */
+  /** She has only turned round on the spot since: she is framed as usual, and facing the viewer again needs no stage. */
   private onTheSpot = false
   /** Goes on with what she turns round for; not with `false`, as she was told something else meanwhile. */
   private turnsFor: ((goesOn: boolean) => void) | null = null
@@ -100,8 +100,9 @@ export class StageWalks {
       return 'She stays where she is.'
     }
     if (action !== 'stay') {
-      this.onTheSpot = false
       const surface = this.shown.surface()
+      // What she turned round in is where she stood then.
+      if (this.onTheSpot) this.leave()
       this.stage ??= this.enter(surface)
       this.stage.facing = 0
       const destination = this.stage.destination(action, surface)
@@ -155,14 +156,20 @@ export class StageWalks {
     if (avatar.options) avatar.options.feet = { mode: placed ? 'free' : 'stand', facing: step.yaw }
     // A frame drawn twice has no step in it, and would end her walk.
     if (!again) this.pace(step)
-    return stage.project(surface)
+    // A turn takes her to the other side of her picture's middle: whoever stood beside it would leave the window.
+    return this.onTheSpot ? null : stage.project(surface)
   }
 
   /** The user has dragged or zoomed her. */
   moved(fit: SurfaceFit): void {
-    this.onTheSpot = false
     this.companion.pause(performance.now())
-    this.stage?.manual(fit, this.shown.surface())
+    const surface = this.shown.surface()
+    if (this.onTheSpot) {
+      const { facing } = this
+      this.leave()
+      this.stage = this.enter(surface)
+      this.stage.facing = facing
+    } else this.stage?.manual(fit, surface)
   }
 
   /** The user has turned her. */
