@@ -74,6 +74,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
     'closer',
     whole(
       `(?:(?:come|walk|move|step|get|lean)(?: in)? )?(?:(?:even|any|much|${BIT}) )?(?:closer|nearer)(?: to (?:me|the (?:camera|screen)))?${ABOUT}(?: again)?`,
+      '(?:come|walk|step|move) (?:over |up )?towards? (?:me|the (?:camera|screen))',
       '(?:come|get) (?:up |in )?close(?: to me)?|(?:take|make) (?:a|one|two|a few|a couple of) steps? (?:closer|towards? me|forwards?)',
       `再?(?:[往向朝]前面?(?:走|来|靠|挪|移动?)?|[走靠站]近|靠近[我你]?|离[我你]近|[走靠]过来)${AMOUNT}?`,
       `再?近${AMOUNT}|过来${AMOUNT}`,

@@ -29,6 +29,7 @@ it.each([
   ['站到左边去', 'go-left'],
   ['往后退一步', 'back'],
   ['come a little closer', 'closer'],
+  ['walk towards me', 'closer'],
   ['请你靠近一点好吗', 'closer'],
   ['过来一点', 'closer'],
   ['你能不能靠近一点', 'closer'],
