@@ -134,6 +134,9 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
     return { line: whole, isPose: false, about: whole, isOfClothes }
   if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
   const changes = (await changesMeant(whole, last)) ?? undefined
+  // On her own two feet she turns aside for a bend, which from the front is hardly seen.
+  const isBend = !how.current && how.stands && !last && changes?.every(({ what }) => what === 'torso down')
+  if (isBend && (await poseIn(whole))?.part.aside) return { line: whole, isPose: true, about: whole }
   const isPose = how.isWritten === true && how.current !== undefined && changes?.every(isStep) === true
   // "Look up" tells how she is to be, and "a bit higher" only a step from where she is.
   const isTold = isPose && !BY_DEGREES.test(whole) && (await poseIn(whole)) !== null

@@ -22,7 +22,11 @@ const ELLIPSIS = new RegExp(
 const THAT = /\b(?:that|this) (hand|arm|foot|leg|knee)\b/g
 /** "Look up at it", "take them down". */
 const IT =
-  /\b((?:put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax|hug|hold|cross|uncross|stretch|spread|open|grab|at|on|with|behind|under|round) )(it|them)\b/g
+  /\b((?:touch|put|take|bring|lift|raise|lower|drop|move|straighten|bend|relax|hug|hold|cross|uncross|stretch|spread|open|grab|at|on|with|behind|under|round) )(it|them)\b/g
+
+/** "Touch your left knee with your right elbow": the elbow that comes to a knee tells the side, and is named first. */
+const KNEE_FIRST =
+  /\b((?:left|right|other|opposite) )?knee (?:with|to|against) (?:your |the )?((?:left|right) )?elbow\b/g
 
 /** A line with what it takes from before it, in the line or in the last one: "now the other one", "put it down". */
 export function inFull(line: string, last = ''): string {
@@ -50,6 +54,7 @@ export function inFull(line: string, last = ''): string {
       const limb = limbBefore(at, text)
       return limb ? `${verb}your ${one === 'it' ? limb : both(limb)}` : words
     })
+    .replace(KNEE_FIRST, (_, knee = '', elbow = '') => `${elbow}elbow to your ${knee}knee`)
 }
 
 const otherSide = (side: string): string => (side === 'left' ? 'right' : 'left')

@@ -14,6 +14,7 @@ it.each([
   ['pose like a ballerina', 'Arabesque'],
   ['could you do the splits?', 'The splits'],
   ['pretend you’re shooting an arrow', 'Archer'],
+  ['archer drawing a bow', 'Archer'],
   ['act like you just won the lottery', 'Victory'],
   ['stand like Superman with fists on your hips', 'Power pose'],
   ['lean against the wall', 'Wall lean'],
@@ -408,6 +409,27 @@ it('props her up on her elbows in front of her, or behind her where she lies on 
   const current = await writes('lie on your back')
   const reclined = await writes('prop yourself up on your elbows', { current })
   expect(reclined.body!.lean).toBeLessThan(-20)
+})
+
+it.each([
+  ['lift your left knee up high and touch it with your right elbow', 'right', 'left'],
+  ['touch your right knee with your left elbow', 'left', 'right'],
+  ['right elbow to left knee', 'right', 'left'],
+])('brings elbow and knee together for "%s"', async (line, elbow, knee) => {
+  const pose = await writes(line)
+  expect(pose.contacts).toContainEqual({ part: `${elbow}_elbow`, on: `${knee}_knee` })
+  expect(pose[knee as 'left' | 'right']?.hip?.flexion).toBeGreaterThan(90)
+})
+
+it('turns for a small bend to be seen, from a pose or from none', async () => {
+  const line = 'bend forward a little'
+  expect(await askedOfPose(line, { stands: true })).toMatchObject({ isPose: true })
+  const current = await writes('left hand on your hip, right arm straight up')
+  const { changes } = await askedOfPose(line, { stands: true, current, isWritten: true })
+  for (const bent of [await writes(line), await writes(line, { current, changes })]) {
+    expect(bent.body?.turn).toBeGreaterThan(25)
+    expect(bent.body!.lean! + (bent.spine?.bend ?? 0)).toBeGreaterThan(15)
+  }
 })
 
 it('squats to look at something there, and is none of it', async () => {

@@ -24,9 +24,10 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
   const named = { front: ahead, back: behind, one, left: 'left', right: 'right', both: null }[side]
   // With the foot that was up she stands on both, the other one no longer on its toes.
   const isMeant = (own: Side) => named === null || own === named || what === 'foot flat'
-  const { only, contacts: _, ...step } = stepIn(pose, what)
+  const { only, contacts: _, aside, ...step } = stepIn(pose, what)
   const told = { ...step, sides: both((own) => (isMeant(own) ? step.sides[own] : {})) }
-  return only === 'adds' ? onSameLegs(added(pose, told, TIMES[amount]), pose) : laidOver(pose, told)
+  if (only !== 'adds') return laidOver(pose, told)
+  return { ...onSameLegs(added(pose, told, TIMES[amount]), pose), aside: pose.aside ?? aside }
 }
 
 /** A step as it is taken on her legs: one that is stretched out in a lunge stays straight. */

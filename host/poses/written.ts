@@ -14,7 +14,7 @@ const AT_EASE: Readonly<Partial<Record<string, PosePart>>> = Object.fromEntries(
 )
 
 /** Where her arms hang if nobody says anything of them. */
-const UPRIGHT = /^(?:crouch|kneel|sit)/
+const UPRIGHT = /^(?:crouch|kneel|sit|lean)/
 const ARMS_HANGING: PosePart = { sides: both((side) => armIn(AT_EASE.stand!.sides[side])) }
 
 /** Turned by more she has her back to the viewer, and with her head turned by more she looks behind her (degrees). */
@@ -34,7 +34,9 @@ export function written(name: string, told: PosePart): WrittenPoseSpec {
   // Arms that nobody told of aren't where they are to stay.
   const own = told.only === 'turns hands' ? { ...told, only: undefined } : told
   const ease = AT_EASE[support] ?? (UPRIGHT.test(support) ? ARMS_HANGING : undefined)
-  const eased = ease ? laidOver(pointing(ease, own), own) : own
+  // On her feet her arms hang as she leans: pointed down before as well, they would swing ahead of her.
+  const isHanging = support === 'stand' && own.body?.lean
+  const eased = ease ? laidOver(isHanging ? ease : pointing(ease, own), own) : own
   const pose = bentOverLegs(reaching(propped(eased, own, support), support))
   const { sides, airborne_cm, face, spine, aside } = pose
   const isTurned = !aside || pose.body?.turn !== undefined
