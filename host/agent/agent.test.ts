@@ -244,6 +244,12 @@ it('asks her page for both when the second line changes a wish that she couldnâ€
   expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'put on a cardigan, a grey one' }])
 })
 
+it('tells her page what she gets changed for, though she is to do more', async () => {
+  const { did, deeds } = await hears("we're off to the beach, get changed and give me a twirl")
+  expect(did).toBe('look + turn-around')
+  expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: expect.stringContaining('beach') }])
+})
+
 it('does the second of the moves that she has proposed, and tells another joke', async () => {
   const { offers } = await then(['what tricks do you know?'])
   const { deeds } = await then(['what tricks do you know?', 'ok, the second one'])

@@ -127,8 +127,8 @@ function withReason(parts: readonly Part[], line: string): readonly Part[] {
   if (!isOnly && (!IT.test(wish.line) || namesClothes(wish.line))) return parts
   return parts.flatMap((part) => (part === wish ? { ...part, line } : isOfClothes(part) ? [] : part))
 }
-/** "Those shoes are awful. Is that new? Change them." */
-const IT = /\b(?:it|them|em)\b/i
+/** "Those shoes are awful. Is that new? Change them." "We're off to the beach, get changed and give me a twirl." */
+const IT = /\b(?:it|them|em)\b|^(?:go |please )*(?:and )?get (?:changed|dressed|ready)\W*$/i
 const OF_CLOTHES = /^(?:look|restyle|pick|other|earlier)$/
 
 async function carryOut(parts: readonly Part[], line: string, situation: Situation): Promise<Thought> {
