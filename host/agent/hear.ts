@@ -296,8 +296,8 @@ async function judged(line: string, after?: Subject): Promise<readonly [Judged, 
   const wish: Judged = { line, want, topic: '', chance, clear: 1 }
   if (OF_LOOKS.test(want) && FOR_OTHERS.test(line))
     return [
-      { ...talk, topic: 'news clothes', chance },
-      { ...wish, chance: talk.chance },
+      { ...talk, topic: 'news clothes', chance: 1 },
+      { ...wish, chance: 0 },
     ]
   if (!after) return chance > talk.chance ? [wish, talk] : [talk, wish]
   const [leaning, others] = [true, false].map(
