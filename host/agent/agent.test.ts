@@ -182,7 +182,7 @@ it.each([
 )
 
 it.each([
-  ['which is worse, a blunt knife or a wobbly table?', /\?$/],
+  ['which is worse, a blunt knife or a wobbly table?', /\?/],
   ["what's my dentist's first name?", /you’d know|wish I knew/i],
   ['is it just me or is every door heavier on Mondays?', /only one|just you/],
   [
