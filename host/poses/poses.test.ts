@@ -15,6 +15,7 @@ it.each([
   ['could you do the splits?', 'The splits'],
   ['pretend you’re shooting an arrow', 'Archer'],
   ['archer drawing a bow', 'Archer'],
+  ['stand like a ballerina with your arms over your head', 'Ballerina on her toes'],
   ['act like you just won the lottery', 'Victory'],
   ['stand like Superman with fists on your hips', 'Power pose'],
   ['lean against the wall', 'Wall lean'],
