@@ -61,8 +61,8 @@ const SURER = 1.5
 const ASKS = /[?？吗]\W*$|^(?:what(?:['’]?s| is| do| does| should)|who|where|why|how do|should i|do you)\b/i
 const IN_QUESTION = 0.1
 /** "City or Rovers" sounds like travel, "chips or mash" like dinner, and both only want one of the two. */
-const EITHER = /\bor\b|还是/i
-const OF_TWO = 3
+const EITHER = /(?<![.!?] )\bor\b|还是/i
+const OF_TWO = 5
 
 function weightOf(topic: string, line: string): number {
   if (TOLD.test(topic) && ASKS.test(line)) return IN_QUESTION
