@@ -114,11 +114,6 @@ const SLEEP = Object.freeze({ still: 0.01, after: 0.5, way: 0.003 })
 const LEAP = 0.3
 const SETTLING = 300
 const SETTLED = 1e-8
-/**
- * As she comes it may still go as fast as this, metres a second. It has half a millimetre left to go then, and took four
- * times as many steps for that before her first picture.
- */
-const SETTLED_FIRST = 1e-2
 
 /** A cone and what stays the same for every question about it within a frame. */
 interface MeasuredCone {
@@ -254,8 +249,7 @@ export class HairStrands {
       end.add(moved)
     }
     const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
-    if (Number.isNaN(seconds)) this.layAnew(SETTLED_FIRST)
-    else if (way > LEAP) this.layAnew(SETTLED)
+    if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
     else if (this.sleeps(seconds)) for (const { above, at } of this.pieces) above && at.copy(above.end)
     else if (seconds > LEAST_STEP || way > STILL) {
       const steps = Math.max(1, Math.ceil(seconds / STEP))
@@ -282,7 +276,7 @@ export class HairStrands {
     return false
   }
 
-  private layAnew(settled: number): void {
+  private layAnew(): void {
     for (const { above, at, end, bone, speed } of this.pieces) {
       if (above) at.copy(above.end)
       end.copy(bone).applyQuaternion(this.head).add(at)
@@ -290,7 +284,7 @@ export class HairStrands {
     }
     for (let i = 0; i < SETTLING; i++) {
       this.step(STEP)
-      if (this.pieces.every(({ speed }) => speed.lengthSq() < settled * settled)) return
+      if (this.pieces.every(({ speed }) => speed.lengthSq() < SETTLED * SETTLED)) return
     }
   }
 
