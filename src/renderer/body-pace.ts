@@ -4,12 +4,12 @@ import type { TalkOutput } from '../talk/gestures/talking-trunk'
 import type { Avatar3D } from './avatar3d'
 
 /**
- * How far behind she is seen at most, ms: two frames of a 60 Hz display. Her body is worked out for every third of them, or
- * for every second picture of a slow movement. It was half of all that she cost while she speaks.
+ * How far behind she is seen at most, ms: two frames of a 60 Hz display in a slow movement, which is worked out for every
+ * third of them or every second picture, and one in a quick one. It was half of all that she cost while she speaks.
  */
-const LAG = 1000 / 30
-/** A quick movement is worked out at least so often, ms: with less of it, a dancer's feet slide by a centimetre. */
-const QUICK = 50
+const LAG = Object.freeze({ slow: 1000 / 30, quick: 1000 / 60 })
+/** A quick movement is worked out at least so often, ms: with less of it, a knee leapt by 16 cm in a frame. */
+const QUICK = 1000 / 30
 /** While she falls behind, her time goes by so much slower: she would stand still for two frames else. */
 const SLOWED = 0.5
 /** Pictures no further apart than this still belong to one movement, ms: a slow one has only thirty a second. */
@@ -87,19 +87,19 @@ export class BodyPace {
 
   /** Puts her bones where this frame shows them. Gives what her talk asks of head and chest then. */
   show(now: number): TalkOutput | null {
-    const { talk, bones, bases, at, beforeAt, earlierAt } = this
+    const { talk, bones, bases, at, beforeAt, earlierAt, isSlow } = this
     this.lag = this.lagAt(now)
     this.seenAt = now
     const shown = clamp(now - this.lag, beforeAt, at)
     // A clip that was called for since then has written the body's own frame on them, without her hands.
     this.isPlaced = shown < at || now > at
     if (!this.isPlaced) return talk.last
-    // On the curve through all three: straight ways between them would show as corners.
+    // Slowly on the curve through all three: straight ways would show as corners. In a hurry it would swing too far.
     const span = at - beforeAt
     const share = (shown - beforeAt) / span
     // Of two moments close together, what little lies between them would count many times over.
     const spanBefore = Math.max(span / 2, beforeAt - earlierAt)
-    const bend = ((shown - beforeAt) * (shown - at)) / (span + spanBefore)
+    const bend = isSlow ? ((shown - beforeAt) * (shown - at)) / (span + spanBefore) : 0
     const ofLast = share + bend / span
     const ofEarlier = bend / spanBefore
     for (const { node, earlier, before, last } of bones) place(node, earlier, before, last, ofEarlier, ofLast)
@@ -122,7 +122,7 @@ export class BodyPace {
 
   private lagAt(now: number): number {
     const sinceSeen = now - this.seenAt
-    return sinceSeen > ROW ? 0 : Math.min(LAG, this.lag + SLOWED * sinceSeen)
+    return sinceSeen > ROW ? 0 : Math.min(this.isSlow ? LAG.slow : LAG.quick, this.lag + SLOWED * sinceSeen)
   }
 
   private collect(): void {

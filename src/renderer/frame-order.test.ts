@@ -113,9 +113,10 @@ describe('a frame', () => {
   })
 
   it.each([
-    ['every third frame of a fast display', Array(12).fill(60), 6],
+    ['every second frame of a fast display', Array(12).fill(60), 7],
+    ['every third one of a slow movement', Array(12).fill(60), 6, true],
     ['every frame of a slow one', Array(12).fill(30), 13],
-    ['every second one of a slow movement', Array(12).fill(30), 7, true],
+    ['every second picture of a slow movement', Array(12).fill(30), 7, true],
     ['some frames as she hurries and lingers', [60, 60, 60, 60, 60, 30, 30, 60, 60, 30, 60, 60], 6, true],
     ['every frame of one that is hardly drawn', Array(12).fill(20), 13],
   ])('works her body out for %s, and shows her moving evenly', (_, rates, steps, isSlow = false) => {
