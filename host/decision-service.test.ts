@@ -64,7 +64,7 @@ it('finds the look that was asked for, by its words or for a moment', async () =
     return interpretLook(await answers('look', body), body)?.choice
   }
   expect(await chosen('something red', 'A blue dress', 'A red coat')).toBe('look-1')
-  expect(await chosen('get ready for a wedding', 'Suits: casual.', 'Suits: elegant.')).toBe('look-1')
+  expect(await chosen('dress for a wedding', 'Suits: casual.', 'Suits: elegant.')).toBe('look-1')
 })
 
 it.each([

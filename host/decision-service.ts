@@ -2,9 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { STYLES } from '../src/body/styling-options'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Question, QuestionBody } from '../src/companion/question'
-import { type Chances, likeliest, Mind } from './mind/mind'
-import { examplesFor, examplesOf, writtenIn } from './mind/read-examples'
-import { grouped, wantsIn } from './mind/wants'
+import { type Chances, chancesOf, likeliest } from './mind/mind'
+import { examplesFor, examplesOf } from './mind/read-examples'
+import { wantsIn } from './mind/wants'
 
 /** How the service answers: in time, too late to count, or not at all. */
 export type ServicePace = 'quick' | 'slow' | 'none'
@@ -59,26 +59,21 @@ async function answer(kind: string, { state, questions }: QuestionBody): Promise
       : TOPICS.get(`${kind}.${name}`)
     const text = topic?.of.map((said) => Object(state)[said] ?? '').join('. ')
     if (!topic || !text) continue
-    answers[name] =
-      name === 'wants'
-        ? answerOf(grouped(await wantsIn(text), (want) => want.split(' ')[0]))
-        : await judge(text, question, topic)
+    answers[name] = name === 'wants' ? answerOf(await wantsIn(text)) : await judge(text, question, topic)
   }
   return answers
 }
 
 async function judge(text: string, question: Question, { examples, byWords }: Topic): Promise<object> {
-  const mind = await Mind.open()
   // Looks are described by the moments that they suit, not by the weather.
   const said = byWords ? `${text} ${await momentOf(text)}` : text
-  // Its choices differ with who is there, and are learned as they come: so of fewer examples.
-  const known = examples ? writtenIn(examples) : {}
+  const known = examples ? examplesOf(examples) : {}
   if (question.type === 'noul') {
-    const chances = await mind.chances(text, { options: { yes: '', no: '' }, examples: known })
+    const chances = await chancesOf(text, { options: { yes: '', no: '' }, examples: known })
     return { noul: chances.get('yes') }
   }
   const options = question.criteria ?? {}
-  const chances = await mind.chances(said, {
+  const chances = await chancesOf(said, {
     options,
     examples: examplesFor(Object.keys(options), known),
     byWords,
@@ -93,7 +88,6 @@ function answerOf(chances: Chances): object {
 
 /** The style that suits a moment that somebody speaks of; empty without one. */
 async function momentOf(text: string): Promise<string> {
-  const mind = await Mind.open()
-  const [style] = likeliest(await mind.chances(text, { options: STYLES, examples: examplesOf('styles') }))
+  const [style] = likeliest(await chancesOf(text, { options: STYLES, examples: examplesOf('styles') }))
   return style === 'none' ? '' : style
 }

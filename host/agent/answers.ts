@@ -1,16 +1,17 @@
 import { type Language, langOf, worded } from '../../src/body/sentence'
-import type { MenuCatalogue } from '../../src/stage/menus'
-import { answersOf, type Line } from '../mind/read-examples'
+import { isDance } from '../../src/companion/rig-action'
+import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import { likeliest } from '../mind/mind'
+import { examplesOf, type Line } from '../mind/read-examples'
+import { ORDERS, TALK, wantsOf } from '../mind/wants'
 import type { Situation } from './agent'
-import { dancesOf, ideasFor, pick } from './choose'
-import type { Part } from './hear'
-import { heardAs, TOLD } from './listen'
+import { pick } from './deeds'
 import { sumIn, timeIn } from './work-out'
 
 export interface Answer {
   /** Empty when what her page answers is all there is to say. */
   readonly say: string
-  /** What she has told, if there is more of it, or can't do: "joke", "unable hair". */
+  /** What she has answered to, if there is more of it: "joke". */
   readonly topic: string
   /** The moves that she proposes, by id. */
   readonly offers: readonly string[]
@@ -19,87 +20,93 @@ export interface Answer {
 }
 
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
-/** The next line may be about it: "another one", "let it down again". */
-const STANDS = /^(?:joke(?: story)?|story|who|unable(?! change).*)$/
 /** What a story is to be about: "tell me a story about a fox". */
 const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
-/** Whom people tell of, pets among them. */
-const PEOPLE = [
-  'mum mom mother dad father parents sister brother son daughter wife husband partner boyfriend girlfriend gran nan',
-  'grandma grandmother grandad grandpa grandfather grandson granddaughter aunt uncle cousin nephew niece friend',
-  'boss manager colleague teacher coach landlord neighbour neighbor flatmate roommate dog cat puppy kitten',
-  '妈妈 爸爸 姐姐 妹妹 哥哥 弟弟 老公 老婆 儿子 女儿 奶奶 爷爷 外婆 外公 同事 老板 老师 室友 邻居 朋友 男朋友 女朋友 妈 爸 姐 哥 弟 妹',
-]
-/** Who a story is about: "my sister rang", but not "my sister's cat died". */
-const SOMEONE = new RegExp(
-  `(?:\\bmy |\\bour |我)(${PEOPLE.join(' ').replaceAll(' ', '|')})(?![\\w'’-]| and\\b|[的和跟])`,
-  'i',
-)
-/** Empty when it's about nobody. 我妈 is 妈妈 to her: 你妈 would be an insult. */
-function someoneIn(line: string): string {
-  const who = SOMEONE.exec(line)?.[1].toLowerCase() ?? ''
-  return who.length > 1 ? who : who + who
-}
-/** What comes before the words that she is to say. */
-const SAY = /^.*?\b(?:say|repeat)(?: after me)?[:,]? +(?:that |the words? )?/is
+/** What she is to say, and to whom: "say hi to my mum". */
+const SAY =
+  /^.*?\b(?:say|repeat|shout)(?: after me)?[:,]? +(?:that |the words? )?(.+?)(?: to (?:my|our|the|[A-Z]).*)?$/s
+/** How much less another answer that would do is worth. */
+const AS_WELL = 0.3
 
-/** Her answer to talk, or to a wish that came to nothing for the reason that is its topic, in other words than lately. */
-export async function answer({ want, topic: reason, line }: Part, situation: Situation): Promise<Answer> {
+/** Her answer to talk, or to the `topic` that is given, in other words than lately. */
+export async function answer(line: string, situation: Situation, topic?: string): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const topic = want === 'talk' && reason !== 'unable both' ? await heardAs(line) : reason
-  const plain = { topic: '', offers: [], task: TASKS[topic.split(' ')[0]] ?? 'think' }
-  if ([reason, topic].includes('say') && SAY.test(line))
-    return { ...plain, say: capital(line.replace(SAY, '')) }
-  const result = (!TOLD.test(topic) && sumIn(line, lang)) || (topic === 'facts clock' && timeIn(line, lang))
+  const want = topic ?? (await topicOf(line))
+  const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [] }
+  const result = workedOut(want, line, lang)
   if (result) return { ...plain, say: result }
-  const offered = menu ? offersFor(topic, menu, lang) : []
+  const { answers } = TALK.get(want)!
+  const offered = menu ? offersFor(`${answers}`, menu, lang) : []
+  const { hero, held } = ABOUT.exec(line)?.groups ?? {}
+  const moves = listed(
+    offered.map(({ label }) => `“${label}”`),
+    lang,
+  )
   const known = new Map([
     ['name', name],
-    ['someone', someoneIn(line)],
-    [
-      'a dance',
-      listed(
-        offered.map(({ label }) => `“${label}”`),
-        lang,
-      ),
-    ],
+    ['a dance', moves],
+    ['some moves', moves],
     ['clothes', listed(menu ? wornIn(menu) : [], lang)],
+    ['the move', lastMove(situation) ?? worded(lang, 'standing about', '发呆')],
   ])
-  const isFurry = topic === 'clothes' && menu?.outfits.length === 0
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
-  const says = worded(lang, ...linesFor(isFurry ? 'furry' : topic, line, told))
-  const { hero, held } = ABOUT.exec(line)?.groups ?? {}
+  const fresh = answers.filter((one) => !one.some((said) => told.includes(said.split('}').at(-1)!)))
+  const says = worded(lang, ...pick(fresh.length > 0 ? fresh : answers))
   return {
     ...plain,
-    say: says.replace(/\{(.+?)\}/, (_, word) => known.get(word) || (hero ?? held ?? word)),
-    topic: STANDS.test(topic) ? topic : '',
+    say: says.replace(/\{(.+?)\}/g, (_, word) => known.get(word) || (hero ?? held ?? word)),
     offers: offered.map(({ id }) => id),
   }
 }
 
-/** One of her answers that she hasn't `told` lately. Whoever a story is about can be asked after. */
-function linesFor(topic: string, line: string, told: string): Line {
-  const talk = answersOf('talk')
-  const about = topic === 'news' && SOMEONE.test(line) ? 'news someone' : topic
-  const lines = talk[`chat ${about}`] ?? answersOf('stand-ins')[about] ?? talk[`chat ${about.split(' ')[0]}`]
-  const fresh = lines.filter((one) => !one.some((said) => told.includes(said.split('}').at(-1)!)))
-  return pick(fresh.length > 0 ? fresh : lines)
+/** What her answer had best be to: the section whose answers fit likeliest, also for what stands in others. */
+async function topicOf(line: string): Promise<string> {
+  const fits = new Map<string, number>()
+  const wants = await wantsOf(line)
+  for (const [topic, { also }] of TALK) {
+    for (const one of [topic, ...also]) {
+      if (!TALK.get(one)?.answers.length) continue
+      fits.set(one, (fits.get(one) ?? 0) + wants.get(topic)! * (one === topic ? 1 : AS_WELL))
+    }
+  }
+  return likeliest(fits)[0]
 }
 
-function offersFor(topic: string, menu: MenuCatalogue, lang: Language) {
-  if (topic === 'abilities') return ideasFor(menu, lang)
-  return /^(?:likes dancing|bored)$/.test(topic) ? dancesOf(menu) : []
+function workedOut(topic: string, line: string, lang: Language): string {
+  if (topic === 'say') return capital(SAY.exec(line)?.[1] ?? '')
+  if (topic === 'facts sums') return sumIn(line, lang)
+  return /^facts (?:clock|zones|calendar)$/.test(topic) ? timeIn(line, lang) : ''
 }
 
-/** What she says as she does something; empty for a deed whose result speaks for itself. */
-export function wordsFor(tool: string): Line {
-  const lines = Object.entries(answersOf('wants')).find(([want]) => want.split(' ').at(-1) === tool)?.[1]
-  return lines?.length ? pick(lines) : ['', '']
+/** What she says as she does something. */
+export function wordsFor(want: string): Line {
+  const own = ORDERS.get(want)?.answers ?? []
+  return own.length > 0 ? pick(own) : wordsFor(want.slice(0, want.lastIndexOf(' ')))
 }
 
-export const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
+/** Moves of hers that an answer proposes, by the names that people have for them. */
+function offersFor(answer: string, { clips }: MenuCatalogue, lang: Language): readonly MenuEntry[] {
+  const nameFor = ({ id, label }: MenuEntry) =>
+    lang === 'zh' ? examplesOf('moves')[id]?.find((said) => langOf(said) === 'zh') : label
+  const named = clips.flatMap((clip) => {
+    const label = nameFor(clip)
+    return label ? [{ ...clip, label }] : []
+  })
+  if (answer.includes('{a dance}')) return [pick(named.filter(isDance))].filter(Boolean)
+  const tricks = named.filter((clip) => isDance(clip) || /^(?:gestures|tricks)$/i.test(clip.category))
+  return answer.includes('{some moves}')
+    ? [0, 1, 2].flatMap((third) => pick(tricks.filter((_, i) => i % 3 === third)) ?? [])
+    : []
+}
+
+const lastMove = ({ menu, thoughts }: Situation): string | undefined => {
+  const moves = thoughts.flatMap(({ deeds }) => deeds).filter(({ tool }) => tool === 'motion')
+  return menu?.clips.find(({ id }) => id === Object(moves.at(-1)?.args[0]).id)?.label
+}
+
+const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
 
 const listed = (words: readonly string[], lang: Language): string =>
   new Intl.ListFormat(lang === 'zh' ? 'zh' : 'en-GB').format(words)

@@ -1,9 +1,31 @@
+import { namesClothes } from '../../src/body/clothes-words'
+import { presetKey } from '../../src/body/own-poses'
+import { ACTS } from '../../src/body/styling-options'
+import { isDance } from '../../src/companion/rig-action'
 import type { AvatarCommand } from '../../src/stage/agent-command'
-import type { MenuCatalogue } from '../../src/stage/menus'
-import type { Line } from '../mind/read-examples'
-import type { Situation, Thought } from './agent'
-import { clipFor, faceFor, isFeeling, libraryPose, placeFor, poseFor } from './choose'
-import type { Part, Tool } from './hear'
+import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import { chancesOf, likeliest } from '../mind/mind'
+import { choiceOf, examplesOf } from '../mind/read-examples'
+import { wantsOf } from '../mind/wants'
+import { namedIn } from '../poses/known'
+import type { Situation } from './agent'
+import { LEANING, type Part } from './hear'
+
+/** What does a deed: a tool of the agent's, or a control of the app's own. */
+export type Tool =
+  | 'look'
+  | 'pick'
+  | 'pose'
+  | 'act'
+  | 'face'
+  | 'photo'
+  | 'motion'
+  | 'closer'
+  | 'away'
+  | 'stop'
+  | 'rest'
+  | 'drop'
+  | 'eyes'
 
 /** One call of a member of her command object. */
 export interface ToolCall {
@@ -12,107 +34,119 @@ export interface ToolCall {
   readonly args: readonly unknown[]
   /** Her page answers with what came of it, in words. */
   readonly tells?: true
-  /** What she says to it, where the words for its kind don't fit. */
-  readonly says?: Line
   /** Her page has answered that she can't. */
   readonly isRefused?: true
 }
 
-export type Wish = Pick<Part, 'line'> & { readonly want: Tool }
+/** She does these by herself, or only to get somewhere. */
+const NO_TRICKS = /^(?:talking|idle|locomotion)$/i
+/** What stands in for a move that a character hasn't got: the puppy shakes his head for "no". */
+const ALIKE: ReadonlyMap<string, string> = new Map([
+  ['finger-wag-no', 'shake-head'],
+  ['shake-head', 'finger-wag-no'],
+  ['nod-yes', 'cheer-with-one-hand-up'],
+  ['cheer-with-one-hand-up', 'victory-cheer'],
+])
+const ANY_DANCE = 'motion joyful-sway'
+const SURE = 0.5
 
 /** What a wish comes to; nothing when she can't. */
-export async function deedsOf(wish: Wish, situation: Situation): Promise<readonly ToolCall[]> {
-  const { want, line } = wish
-  const { menu } = situation
-  if (!menu || isRefused(wish, situation)) return []
+export async function deedsOf({ want, line }: Part, situation: Situation): Promise<readonly ToolCall[]> {
+  const { menu, thoughts } = situation
+  if (!menu) return []
   const { studio, current, textures } = menu
-  const last = lastWish(situation)?.deeds ?? []
-  switch (want) {
-    case 'pick': {
-      const { offers = [] } = situation.thoughts.at(-1) ?? {}
-      const offered = offers.length > 0 && offers[await placeFor(line)]
-      return offered ? [move(offered)] : inClothes(want, line, menu)
-    }
+  const last = thoughts.findLast(({ deeds }) => deeds.length > 0)?.deeds ?? []
+  if (LEANING.has(want) && last.length > 0) {
+    const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
+    const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
+    return isOtherDance ? deedsOf({ want: ANY_DANCE, line }, situation) : changed({ want, line }, last)
+  }
+  const [kind, name] = want.split(' ')
+  switch (want === 'look pick' ? 'pick' : kind === 'motion' ? name : kind) {
     case 'look':
-    case 'keep':
-      return inClothes(want, line, menu)
+    case 'restyle':
+    case 'show':
+    case 'back':
+      return menu.outfits.length > 0 ? [look(line)] : []
+    case 'pick': {
+      const [place] = likeliest(await chancesOf(line, PLACES))
+      const offered = thoughts.at(-1)?.offers[Number(place.split('-')[1]) - 1]
+      return offered ? [move(offered)] : deedsOf({ want: 'look', line }, situation)
+    }
     case 'photo':
-      return [inWords(want, 'photo', line)]
-    case 'act':
-      if (studio.poses && (await isFeeling(line))) return [inWords(want, 'body-pose', line)]
-      // "Pretend you're in a yoga class" is a pose that she knows.
-      return deedsOf({ want: studio.poses && (await libraryPose(line)) ? 'pose' : 'face', line }, situation)
-    case 'pose': {
-      if (studio.poses) return [inWords(want, 'body-pose', line)]
-      const pose = await poseFor(line, menu)
-      return pose
-        ? [command(want, { action: 'pose', id: pose.id })]
-        : deedsOf({ want: 'motion', line }, situation)
+      return [inWords('photo', 'photo', line)]
+    case 'act': {
+      if (name) return [await express(line)]
+      const [feeling, chance] = likeliest(await chancesOf(line, FEELINGS))
+      const isKnown = (feeling !== 'none' && chance > SURE) || (await namedIn(line)) !== null
+      return studio.poses && isKnown ? [inWords('act', 'body-pose', line)] : [await express(line)]
     }
-    case 'face': {
-      if (NO_FACE.test(line)) return deedsOf({ want: 'rest', line }, situation)
-      const face = await express(line)
-      return face.args[0] === 'none' ? [] : [face]
-    }
-    case 'motion': {
-      const found = await clipFor(line, menu, last.map(nameOf))
-      if (found) return [{ ...move(found.clip.id), says: found.says }]
-      return studio.poses && (await libraryPose(line)) ? [inWords('pose', 'body-pose', line)] : []
-    }
+    case 'pose':
+      if (studio.poses) return [inWords('pose', 'body-pose', line)]
+      return ownPose(line, menu)
     case 'closer':
-      return [command(want, { action: 'walk', walk: 'closer' })]
     case 'away':
-      return [command(want, { action: 'walk', walk: 'back' })]
+      return [walk(name as 'closer' | 'away')]
     case 'stop':
-      return [command(want, { action: 'stop' })]
+      return [command('stop', { action: 'stop' })]
     case 'rest':
     case 'wake':
-      // "Back to normal", after she has come closer.
-      if (last.at(-1)?.tool === 'closer') return deedsOf({ want: 'away', line }, situation)
-      if (last.at(-1)?.tool === 'look' && BACK.test(line)) return inClothes('look', line, menu)
-      return [{ tool: want, member: 'letGo', args: [] }, command(want, { action: 'stop' })]
+      return letGo
     case 'eyes': {
-      const colour = textures.find(
-        ({ slot, label }) => slot === want && line.toLowerCase().includes(label.toLowerCase()),
-      )
-      return colour ? [{ tool: want, member: 'look', args: [`texture:${want}`, colour.id] }] : []
+      const isNamed = ({ slot, label }: (typeof textures)[number]) =>
+        slot === 'eyes' && line.toLowerCase().includes(label.toLowerCase())
+      const colour = textures.find(isNamed)
+      return colour ? [{ tool: 'eyes', member: 'look', args: ['texture:eyes', colour.id] }] : []
     }
     case 'drop':
-      // "You can put it down now", of her hand.
-      if (!current.prop && last.at(-1)?.tool === 'pose') return deedsOf({ want: 'rest', line }, situation)
-      return current.prop ? [{ tool: want, member: 'look', args: ['prop', ''] }] : []
-    default:
-      return []
+      if (current.prop) return [{ tool: 'drop', member: 'look', args: ['prop', ''] }]
+      // "Lose the bag" is for who dresses her.
+      return namesClothes(line) ? deedsOf({ want: 'look', line }, situation) : []
+    default: {
+      const clip = clipFor(name, menu, last)
+      return clip ? [move(clip.id)] : []
+    }
   }
 }
 
-/** What the talk is about: the last line that wanted anything, whether she could do it or not. */
-export const lastWish = ({ thoughts }: Situation): Thought | undefined => thoughts.findLast(isWish)
-export const isWish = ({ deeds, topic }: Thought): boolean => deeds.length > 0 || topic !== ''
-
-/** Whether a line only has more to say of what she couldn't do: "let it down again", "no, blue", "make him sit". */
-export function isRefused({ want, line }: Pick<Part, 'want' | 'line'>, situation: Situation): boolean {
-  const { deeds, topic } = lastWish(situation) ?? { deeds: [], topic: '' }
-  if (deeds.length > 0) return false
-  if (topic === 'who') return /\b(?:him|her|he|she|it)\b|[他她它]/i.test(line)
-  const isOfIt = /\b(?:it|them|em) (?:up|down|off|on|back|again|out|loose)\b/i.test(line)
-  return want === 'restyle' ? /^unable (?:nails|worn)/.test(topic) : isOfIt && topic.startsWith('unable')
+/** The last wish in another way, as far as she can. */
+function changed({ want, line }: Part, last: readonly ToolCall[]): readonly ToolCall[] {
+  const { tool, args, tells, isRefused } = last.at(-1)!
+  const { action, prompt } = Object(args[0])
+  // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
+  if (tells) return [inWords(tool, action, isRefused ? `${prompt}, ${line}` : line)]
+  const isBack = want.startsWith('back')
+  if (isBack && tool === 'face') return letGo
+  if ((isBack || want === 'pose less') && tool === 'closer') return [walk('away')]
+  if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
+  return last
 }
 
-/** "Don't smile so much." */
-const NO_FACE = /^(?:please )?(?:don'?t|do not|stop|quit|no more|别)(?! worry)/i
+const PLACES = choiceOf('picks')
+const FEELINGS = { options: { ...ACTS }, examples: examplesOf('feelings') }
 
-const BACK = /\b(?:back|normal|undo)\b|回|恢复/i
-
-/** What a deed is, whenever it is asked for. */
-export const nameOf = ({ args: [asked] }: ToolCall): unknown => {
-  const { id, walk, action, prompt } = Object(asked) as AvatarCommand
-  return prompt ?? id ?? walk ?? action ?? asked
+/** The one of her motions that goes by a name. Nobody asks for the same dance again. */
+function clipFor(name: string, { clips }: MenuCatalogue, last: readonly ToolCall[]): MenuEntry | undefined {
+  if (name === 'any') return pick(clips.filter(({ category }) => !NO_TRICKS.test(category)))
+  const clip = clips.find(({ id }) => id === name) ?? clips.find(({ id }) => id === ALIKE.get(name))
+  const isAgain = last.some((deed) => nameOf(deed) === clip?.id)
+  const others = clips.filter((one) => isDance(one) && one.id !== clip?.id)
+  return isDance(clip ?? { id: name }) && (!clip || isAgain) ? (pick(others) ?? clip) : clip
 }
 
-export async function express(line: string, last?: string): Promise<ToolCall> {
-  const { face, says } = await faceFor(line, last)
-  return { tool: 'face', member: 'express', args: [face, 1], says }
+/** The one of her own poses that a line means, for who takes no others. */
+async function ownPose(line: string, { poses }: MenuCatalogue): Promise<readonly ToolCall[]> {
+  const examples = examplesOf('poses')
+  const options = Object.fromEntries([...poses.map((pose) => [presetKey(pose), pose.label]), ['none', '']])
+  const [key, chance] = likeliest(await chancesOf(line, { options, examples }))
+  const pose = poses.find((one) => presetKey(one) === key)
+  return pose && chance > SURE ? [command('pose', { action: 'pose', id: pose.id })] : []
+}
+
+/** The face that a line asks for. */
+async function express(line: string): Promise<ToolCall> {
+  const faces = [...(await wantsOf(line))].filter(([want]) => want.startsWith('act face '))
+  return { tool: 'face', member: 'express', args: [likeliest(new Map(faces))[0].split(' ')[2], 1] }
 }
 
 const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
@@ -121,25 +155,26 @@ const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
   args: [asked],
 })
 
+const letGo: readonly ToolCall[] = [
+  { tool: 'rest', member: 'letGo', args: [] },
+  command('rest', { action: 'stop' }),
+]
+
+const walk = (way: 'closer' | 'away'): ToolCall =>
+  command(way, { action: 'walk', walk: way === 'closer' ? 'closer' : 'back' })
+
 export const move = (id: string): ToolCall =>
   command('motion', { action: 'motion', id, commandKey: crypto.randomUUID() })
 
-export const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
+const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
   ...command(tool, { action, prompt }),
   tells: true,
 })
 
-/** "Too much, back to how it was" is one change of clothes, in the words of both. */
-export function oneLook(deeds: readonly ToolCall[]): readonly ToolCall[] {
-  const all: ToolCall[] = []
-  for (const deed of deeds) {
-    const last = all.at(-1)
-    if (last?.tool === 'look' && deed.tool === 'look' && last.tells)
-      all[all.length - 1] = inWords('look', 'look', `${nameOf(last)}, ${nameOf(deed)}`)
-    else all.push(deed)
-  }
-  return all
-}
+export const look = (line: string): ToolCall => inWords('look', 'look', line)
 
-export const inClothes = (tool: Tool, line: string, menu: MenuCatalogue | null): readonly ToolCall[] =>
-  menu?.outfits.length ? [inWords(tool, 'look', line)] : []
+/** What a deed is, whenever it is asked for. */
+const nameOf = ({ args: [asked] }: ToolCall): unknown => Object(asked).id ?? asked
+
+export const pick = <Value>(values: readonly Value[]): Value =>
+  values[Math.floor(Math.random() * values.length)]

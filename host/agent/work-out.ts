@@ -20,11 +20,6 @@ const IN_FIGURES: readonly (readonly [RegExp, string])[] = [
 ]
 /** "Thirty five" and "two hundred" are left alone: half a number would make a wrong sum. */
 const SUM = /(?<!(?:hundred|thousand|million|[nrfxh]ty).*)\d+(?:\.\d+)?(?: ?[-+*/] ?\d+(?:\.\d+)?)+/
-/** "3-1" is a score, "9-5" and "24/7" are hours, unless somebody asks what it makes. */
-const SCORE = /^\d+[-/]\d+$/
-const ASKS_FOR_IT = /\b(?:what(?:['’]?s| is)|how much is) $/i
-const ASKS = /\b(?:what|how (?:much|many))\b|[?？]|多少|几|等于/i
-
 /** What binds least comes first. */
 const STEPS: readonly (readonly [string, (a: number, b: number) => number])[] = [
   ['+', (a, b) => a + b],
@@ -43,10 +38,8 @@ const resultOf = (sum: string, [step, ...closer] = STEPS): number =>
 /** Her answer to a sum; empty when a line asks for none. */
 export function sumIn(line: string, lang: Language): string {
   const text = IN_FIGURES.reduce((figures, [words, marks]) => figures.replace(words, marks), line)
-  const { 0: sum = '', index = 0 } = SUM.exec(text) ?? {}
-  const before = text.slice(0, index)
-  const isAsked = SCORE.test(sum) ? ASKS_FOR_IT.test(before) : before === '' || ASKS.test(line)
-  const result = sum && isAsked ? resultOf(sum) : Number.NaN
+  const [sum] = SUM.exec(text) ?? []
+  const result = sum ? resultOf(sum) : Number.NaN
   const said = result.toLocaleString('en-GB', { maximumFractionDigits: 2 })
   return Number.isFinite(result) ? worded(lang, `That makes ${said}.`, `等于${said}。`) : ''
 }

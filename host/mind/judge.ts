@@ -1,17 +1,16 @@
-import { featuresOf } from './features'
-import { products, solve } from './matrices'
+import { type Traits, traitsOf } from './features'
 import type { Meaning } from './meaning'
-import { Wording } from './wording'
 
 export interface Sentence {
+  /** What is said, bare. */
   readonly text: string
   /** Absent for a language that the model doesn't know. */
   readonly meaning?: Meaning
 }
 
 export interface Example extends Sentence {
-  /** What it is an example of. A second word names a kind of the first: "motion closer" is a "motion". */
-  readonly option: string
+  /** The options that it's an example of: any of them would do. */
+  readonly fits: readonly string[]
 }
 
 /** How much of what makes two sentences alike is their meaning; the rest is their words. */
@@ -19,108 +18,91 @@ const MEANING = 0.6
 /** How much more the last bit of likeness tells than the first: any two sentences point somewhat the same way. */
 const CLOSE = 2
 /** How freely an example may be taken for another option than its own. */
-const DOUBT = 0.1
-/** Where a trait is that no example has. */
-const NOWHERE = { examples: [], weights: [] }
+const DOUBT = 0.2
 /** How much surer a better score makes: the more others there are, the more of them have some chance. */
 const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
 
 /**
- * Weighs sentences of one language against options that it knows by examples. It is a regression over how alike the
- * sentence is to each example, solved at once: the same examples always give the same judge.
- *
- * Of 232 sentences that neither had seen it took 199 rightly, where patterns for single words took 135. Words alone, or
- * meanings alone, do worse than both; kinds of words ("kilt" is clothes) added nothing.
+ * Weighs sentences against options that it knows by few examples, as they come with a question. It is a regression over how
+ * alike the sentence is to each example, solved at once: 400 of them in a tenth of a second.
  */
 export class Judge {
-  private readonly groups: readonly string[]
-  /** Of each trait, the examples that have it. */
-  private readonly having = new Map<string, { readonly examples: number[]; readonly weights: number[] }>()
-  private readonly wording: Wording
-  /** How much each example speaks for each group, and then for each option. */
-  readonly learned: Float32Array
+  /** How many examples have each trait. */
+  private readonly counts = new Map<string, number>()
+  private readonly words: readonly Traits[]
+  /** How much each example speaks for each option: a row for each. */
+  private readonly learned: readonly Float64Array[]
 
-  /** `learned` is what an earlier judge has learned of the same examples. */
   constructor(
     private readonly options: readonly string[],
     private readonly examples: readonly Example[],
-    learned?: Float32Array,
   ) {
-    this.groups = [...new Set(options.map(groupOf))]
-    this.wording = Wording.of(examples.map(({ text }) => featuresOf(text)))
-    for (const [example, sentence] of examples.entries()) {
-      for (const [trait, weight] of this.weighed(sentence)) {
-        const having = this.having.get(trait) ?? { examples: [], weights: [] }
-        having.examples.push(example)
-        having.weights.push(weight)
-        this.having.set(trait, having)
-      }
-    }
-    this.learned = learned ?? this.learn()
+    for (const { text } of examples)
+      for (const trait of traitsOf(text).keys()) this.counts.set(trait, (this.counts.get(trait) ?? 0) + 1)
+    this.words = examples.map(({ text }) => this.weighed(text))
+    const alike = examples.map((example) => this.likeness(example))
+    for (const [i, row] of alike.entries()) row[i] += DOUBT
+    const wanted = examples.map(({ fits }) =>
+      Float64Array.from(options, (option) => Number(fits.includes(option)) / fits.length),
+    )
+    this.learned = solved(alike, wanted)
   }
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
   chances(sentence: Sentence): ReadonlyMap<string, number> {
-    const { groups, options, learned } = this
-    const scores = new Float64Array(groups.length + options.length)
-    for (const [example, alike] of this.likeness([sentence]).entries()) {
-      for (let i = 0; i < scores.length; i++) scores[i] += alike * learned[example * scores.length + i]
-    }
-    const kinds = options.map((option, i) => ({ option, score: scores[groups.length + i] }))
-    const chances = shares(scores.subarray(0, groups.length))
-    return new Map(
-      groups.flatMap((group, i) => {
-        const inside = kinds.filter(({ option }) => groupOf(option) === group)
-        const share = shares(inside.map(({ score }) => score))
-        return inside.map(({ option }, j) => [option, chances[i] * share[j]] as const)
-      }),
+    const alike = this.likeness(sentence)
+    const sureness = surenessAmong(this.options.length)
+    const odds = this.options.map((_, option) =>
+      Math.exp(sureness * alike.reduce((sum, share, i) => sum + share * this.learned[i][option], 0)),
     )
+    const all = odds.reduce((sum, each) => sum + each, 0)
+    return new Map(this.options.map((option, i) => [option, odds[i] / all]))
   }
 
-  private learn(): Float32Array {
-    const { groups, options, examples } = this
-    const size = examples.length
-    if (size === 0) return new Float32Array()
-    const wanted = examples.flatMap(({ option }) => [
-      ...groups.map((group) => Number(group === groupOf(option))),
-      ...options.map((one) => Number(one === option)),
-    ])
-    const alike = this.likeness(examples)
-    for (let i = 0; i < size; i++) alike[i * size + i] += DOUBT
-    return solve(alike, Float32Array.from(wanted))
+  /** How alike a sentence is to each of the examples, up to 1. */
+  private likeness({ text, meaning }: Sentence): Float64Array {
+    const words = this.weighed(text)
+    return Float64Array.from(this.examples, (example, i) => {
+      const both = meaning && example.meaning
+      const near = both ? MEANING * Math.exp(CLOSE * (product(meaning, example.meaning) - 1)) : 0
+      let shared = 0
+      for (const [trait, weight] of words) shared += weight * (this.words[i].get(trait) ?? 0)
+      return near + (both ? 1 - MEANING : 1) * shared
+    })
   }
 
-  /** How alike sentences are to each of the examples, up to 1: one row for each sentence. */
-  private likeness(sentences: readonly Sentence[]): Float32Array {
-    const { length } = this.examples
-    const meanings = [sentences, this.examples].map((all) => all.flatMap(({ meaning }) => meaning ?? []))
-    const alike = new Float32Array(sentences.length * length)
-    if (meanings.every((known) => known.length > 0)) {
-      const near = products(meanings[0], meanings[1])
-      for (let i = 0; i < near.length; i++) alike[i] = MEANING * Math.exp(CLOSE * (near[i] - 1))
-    }
-    for (const [i, sentence] of sentences.entries()) {
-      const row = alike.subarray(i * length, (i + 1) * length)
-      for (const [trait, weight] of this.weighed(sentence)) {
-        const { examples, weights } = this.having.get(trait) ?? NOWHERE
-        for (let k = 0; k < examples.length; k++) row[examples[k]] += weight * weights[k]
-      }
-    }
-    return alike
-  }
-
-  /** What is left of the likeness beside the meaning. */
-  private weighed({ text, meaning }: Sentence): readonly (readonly [trait: string, weight: number])[] {
-    const share = Math.sqrt(meaning ? 1 - MEANING : 1)
-    return this.wording.weighed(featuresOf(text)).map(([trait, weight]) => [trait, weight * share])
+  /** Rare traits tell most. The squares of all weights add up to 1. */
+  private weighed(text: string): Traits {
+    const weights = [...traitsOf(text)].map(([trait, amount]) => {
+      const rarity = Math.log((this.examples.length + 1) / ((this.counts.get(trait) ?? 0) + 0.5))
+      return [trait, amount * rarity] as const
+    })
+    const length = Math.hypot(...weights.map(([, weight]) => weight)) || 1
+    return new Map(weights.map(([trait, weight]) => [trait, weight / length]))
   }
 }
 
-const groupOf = (option: string): string => option.split(' ')[0]
+function product(a: Meaning, b: Meaning): number {
+  let sum = 0
+  for (let i = 0; i < a.length; i++) sum += a[i] * b[i]
+  return sum
+}
 
-function shares(scores: ArrayLike<number>): readonly number[] {
-  const sureness = surenessAmong(scores.length)
-  const odds = Array.from(scores, (score) => Math.exp(sureness * score))
-  const all = odds.reduce((sum, each) => sum + each, 0)
-  return odds.map((each) => each / all)
+/** Solves a · x = b for a symmetric, positive matrix, row by row; both are used up. */
+function solved(a: readonly Float64Array[], b: readonly Float64Array[]): readonly Float64Array[] {
+  const subtract = (rows: readonly Float64Array[], from: number, row: number, share: number) => {
+    for (let i = 0; i < rows[from].length; i++) rows[from][i] -= share * rows[row][i]
+  }
+  for (const [pivot, row] of a.entries()) {
+    for (let below = pivot + 1; below < a.length; below++) {
+      const share = a[below][pivot] / row[pivot]
+      subtract(a, below, pivot, share)
+      subtract(b, below, pivot, share)
+    }
+  }
+  for (let pivot = a.length - 1; pivot >= 0; pivot--) {
+    for (let i = 0; i < b[pivot].length; i++) b[pivot][i] /= a[pivot][pivot]
+    for (let above = 0; above < pivot; above++) subtract(b, above, pivot, a[above][pivot])
+  }
+  return b
 }

@@ -7,10 +7,10 @@ import { deserialize, serialize } from 'node:v8'
 /** Every copy of the project on this machine learns from it. */
 const FOLDER = join(homedir(), '.cache/avatar-stage/mind')
 /** How long it's kept without use. */
-const LONG = 24 * 60 * 60 * 1000 // ms
+const OLD = 24 * 60 * 60 * 1000 // ms
 
 /** What takes long to work out, by all that it comes from. It outlasts the process. */
-export async function kept<Value>(from: unknown, workOut: () => Value | Promise<Value>): Promise<Value> {
+export async function kept<Value>(from: unknown, workOut: () => Promise<Value>): Promise<Value> {
   const file = join(FOLDER, createHash('sha256').update(JSON.stringify(from)).digest('hex'))
   const bytes = await readFile(file).catch(() => null)
   if (bytes) {
@@ -30,9 +30,8 @@ export async function kept<Value>(from: unknown, workOut: () => Value | Promise<
 
 /** Lets go of all that nobody has had use for lately: it was learned of other examples. */
 export async function forgetOld(): Promise<void> {
-  for (const name of await readdir(FOLDER).catch(() => [])) {
-    const file = join(FOLDER, name)
-    const { mtimeMs } = await stat(file).catch(() => ({ mtimeMs: Date.now() }))
-    if (Date.now() - mtimeMs > LONG) await rm(file, { force: true })
+  for (const name of await readdir(FOLDER)) {
+    const { mtimeMs } = await stat(join(FOLDER, name))
+    if (Date.now() - mtimeMs > OLD) await rm(join(FOLDER, name), { force: true })
   }
 }

@@ -1,10 +1,14 @@
+import { availableParallelism } from 'node:os'
 import type { EmbeddingsModel } from '@energetic-ai/embeddings'
+import { apart } from './apart'
 
 /** A sentence's meaning, of length 1: two that mean the same point the same way. */
 export type Meaning = Float32Array
 
 /** Sentences that are read at once: more take less time each, and more memory. */
 const BATCH = 64
+/** So many take long enough to be worth every core. */
+const MANY = 1000
 
 let model: Promise<EmbeddingsModel> | undefined
 
@@ -26,12 +30,14 @@ export async function meaningsOf(sentences: readonly string[]): Promise<readonly
   return meanings
 }
 
-/** Whether each is a word that the model knows whole: one of the few thousand commonest, or a name. */
-export async function areKnown(words: readonly string[]): Promise<readonly boolean[]> {
-  model ??= load()
-  const { tokenizer } = await model
-  const isWhole = (word: string) => tokenizer.encode(word).length === 1
-  return words.map((word) => isWhole(word) || isWhole(word.charAt(0).toUpperCase() + word.slice(1)))
+/** The same for a long list, on every core. */
+export async function allMeaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
+  if (sentences.length < MANY) return meaningsOf(sentences)
+  const share = Math.ceil(sentences.length / availableParallelism())
+  const parts = Array.from({ length: availableParallelism() }, (_, i) =>
+    apart('read', sentences.slice(i * share, (i + 1) * share)),
+  )
+  return (await Promise.all(parts)).flat()
 }
 
 async function load(): Promise<EmbeddingsModel> {

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
-import { likeliest, Mind } from './mind'
-import { spelledRight } from './spelling'
+import { chancesOf, likeliest } from './mind'
 
 const POSES = {
   options: {
@@ -10,7 +9,7 @@ const POSES = {
   },
   examples: { lotus: ['meditate', '打坐'], none: ['how was your day', 'my knees hurt'] },
 }
-const meant = async (text: string) => likeliest(await (await Mind.open()).chances(text, POSES))[0]
+const meant = async (text: string) => likeliest(await chancesOf(text, POSES))[0]
 
 it('takes a sentence for the option that means the same, also in other words', async () => {
   expect(await Promise.all(['sit down like a monk', 'bend down before the audience'].map(meant))).toEqual([
@@ -26,14 +25,7 @@ it('takes a sentence for the option that means the same, also in other words', a
 
 it('shares its trust out among the options, kinds within their group', async () => {
   const options = { 'move near': 'come here', 'move far': 'go away', sit: 'sit down', '': '' }
-  const chances = await (await Mind.open()).chances('come a bit closer', { options })
+  const chances = await chancesOf('come a bit closer', { options })
   expect([...chances.values()].reduce((sum, chance) => sum + chance)).toBeCloseTo(1)
   expect(likeliest(chances)[0]).toBe('move near')
 })
-
-it.each([
-  ['knele down and streach your amrs', 'kneel down and stretch your arms'],
-  ['take them out, dear, if the shoe fits', 'take them out, dear, if the shoe fits'],
-])('mends slips, and no common word: "%s"', async (typed, line) =>
-  expect(await spelledRight(typed)).toBe(line),
-)

@@ -1,140 +1,112 @@
 import { type Random, seeded } from '../../src/looks/seeded'
-import { bare, type Features, wordsOf } from './features'
+import { traitsOf } from './features'
 import type { Example, Sentence } from './judge'
-import { Layer } from './layer'
 import { product } from './matrices'
 import type { Meaning } from './meaning'
-import { Wording } from './wording'
-
-/** What sentences can have in common that want the same: so many things between their words and the options. */
-const HIDDEN = 128
-const ROUNDS = 6 // through all examples
-const BATCH = 256 // examples
-const RATE = 0.04
-/** How strongly the words of a sentence come in, and its meaning. */
-const STRENGTH = 5
-/** What is left out by chance, so that nothing is learned by heart. */
-const LEFT_OUT = 0.2
-/** A trait that only one example has tells nothing of the next sentence. */
-const FEWEST = 2
-/** How much a part of a word counts. */
-const PART = 0.3
-/** Of the first words it counts where they stand: "you dance", "dance you". */
-const FIRST = 3
 
 /** All that a net knows. */
 export interface Learned {
-  readonly examples: number
-  /** How many of them have each trait that more than one has. */
-  readonly counts: ReadonlyMap<string, number>
+  /** What more than a few sentences have in common. */
+  readonly traits: readonly string[]
   /** From each trait to what is hidden, from each number of a meaning, and on from there to the options. */
   readonly words: Float32Array
   readonly meant: Float32Array
   readonly outer: Float32Array
 }
 
-/** Traits of a sentence, and how much of each comes in. */
-interface Inputs {
-  readonly rows: Int32Array
-  readonly amounts: Float32Array
-}
+/** What sentences can have in common that want the same: so many things between their words and the options. */
+const HIDDEN = 192
+const BATCH = 64 // examples
+const RATE = 0.5
+/** How strongly a meaning comes in, beside the words. */
+const STRENGTH = 5
+/** What is left out by chance, so that nothing is learned by heart. */
+const LEFT_OUT = 0.2
+/** How often it goes through all examples: the fewer they are, the more often. */
+const roundsFor = (examples: number): number => Math.max(6, Math.round(60_000 / examples))
+/** A trait that only one example has tells nothing of the next sentence. */
+const FEWEST = 2
 
 /**
- * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its
- * meaning. The same examples and seed always teach it the same.
+ * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its meaning.
+ * The same examples and seed always teach it the same.
  *
- * Of 240 lines of small talk by strangers it knew what 220 were about, and 209 without their meaning. Twice as much that is
- * hidden added nothing.
+ * Of 100 sentences by strangers it took 80 rightly. Without meanings it was 72, without the hidden layer 76, and the nearest
+ * examples alone came to 69.
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
-  private readonly wording: Wording
 
   constructor(
     private readonly options: readonly string[],
     private readonly learned: Learned,
   ) {
-    this.wording = new Wording(learned.examples, learned.counts)
-    this.rows = new Map([...learned.counts.keys()].map((trait, row) => [trait, row]))
+    this.rows = new Map(learned.traits.map((trait, row) => [trait, row]))
   }
 
   static learn(options: readonly string[], examples: readonly Example[], seed: number): Learned {
-    const { counts } = Wording.of(
-      examples.map(({ text }) => traitsOf(text)),
-      FEWEST,
-    )
     const random = seeded(seed)
-    const words = new Layer(counts.size * HIDDEN, 0.06, random)
-    const meant = new Layer((examples[0].meaning?.length ?? 0) * HIDDEN, 0.06, random)
-    const outer = new Layer(options.length * HIDDEN, 0.15, random)
-    const learned = {
-      examples: examples.length,
-      counts,
-      words: words.weights,
-      meant: meant.weights,
-      outer: outer.weights,
-    }
+    const traits = commonIn(examples)
+    const size = examples.find(({ meaning }) => meaning)?.meaning?.length ?? 0
+    const words = new Layer(traits.length, HIDDEN, 0.06, random)
+    const meant = new Layer(size, HIDDEN, 0.06, random)
+    const outer = new Layer(HIDDEN, options.length, 0.15, random)
+    const learned = { traits, words: words.weights, meant: meant.weights, outer: outer.weights }
     const net = new Net(options, learned)
-    const lessons = examples.map((example) => ({
-      inputs: net.inputsOf(example),
-      meaning: example.meaning,
-      option: options.indexOf(example.option),
+    const places = new Map(options.map((option, i) => [option, i]))
+    const lessons = examples.map(({ text, meaning, fits }) => ({
+      inputs: net.inputsOf(text),
+      meaning,
+      fits: fits.map((option) => places.get(option)!),
     }))
-    for (let round = 0; round < ROUNDS; round++) {
+    const rounds = roundsFor(examples.length)
+    for (let round = 0; round < rounds; round++) {
       shuffle(lessons, random)
       for (let from = 0; from < lessons.length; from += BATCH) {
+        const rate = RATE * (1 - (round + from / lessons.length) / rounds)
         const batch = lessons.slice(from, from + BATCH)
-        const inputs = batch.map(({ inputs: { rows, amounts } }) => ({
-          rows,
-          amounts: leaveOut(amounts.slice(), random),
-        }))
-        const meanings = leaveOut(stacked(batch.map(({ meaning }) => meaning)), random)
+        const inputs = batch.map((lesson) =>
+          lesson.inputs.flatMap(([row, amount]) =>
+            random() < LEFT_OUT ? [] : [[row, amount / (1 - LEFT_OUT)] as const],
+          ),
+        )
+        const meanings = leaveOut(stacked(batch, size), random)
         const hidden = leaveOut(net.hear(inputs, meanings), random)
         const wrong = net.weigh(hidden)
-        // There is only one right option.
-        for (const [i, { option }] of batch.entries()) wrong[i * options.length + option] -= 1
-        const parts = product(wrong, options.length, outer.weights, options.length, 'b')
-        for (let i = 0; i < parts.length; i++) if (hidden[i] === 0) parts[i] = 0
-        const touched = new Set<number>()
-        for (const [i, { rows, amounts }] of inputs.entries()) {
-          for (let k = 0; k < rows.length; k++) {
-            if (amounts[k] === 0) continue
-            touched.add(rows[k])
-            const row = rows[k] * HIDDEN
-            for (let j = 0; j < HIDDEN; j++) words.slopes[row + j] += amounts[k] * parts[i * HIDDEN + j]
-          }
+        for (const [i, { fits }] of batch.entries())
+          for (const option of fits) wrong[i * options.length + option] -= 1 / fits.length
+        const inside = product(wrong, options.length, outer.weights, options.length, 'b')
+        for (let i = 0; i < inside.length; i++) if (hidden[i] === 0) inside[i] = 0
+        for (const [i, heard] of inputs.entries()) {
+          const slopes = inside.subarray(i * HIDDEN, (i + 1) * HIDDEN)
+          for (const [row, amount] of heard) words.correct(row, slopes, amount, rate)
         }
-        outer.slopes.set(product(hidden, HIDDEN, wrong, options.length, 'a'))
-        if (meanings.length > 0)
-          meant.slopes.set(product(meanings, meanings.length / batch.length, parts, HIDDEN, 'a'))
-        const rate = RATE * (1 - (round + from / lessons.length) / ROUNDS)
-        for (const row of touched) words.step(rate, row * HIDDEN, (row + 1) * HIDDEN)
-        for (const layer of [meant, outer]) layer.step(rate)
+        outer.correctAll(product(hidden, HIDDEN, wrong, options.length, 'a'), rate)
+        if (size > 0) meant.correctAll(product(meanings, size, inside, HIDDEN, 'a'), rate)
       }
     }
     return learned
   }
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
-  chances(sentence: Sentence): ReadonlyMap<string, number> {
-    const odds = this.weigh(this.hear([this.inputsOf(sentence)], stacked([sentence.meaning])))
-    return new Map(this.options.map((option, i) => [option, odds[i]]))
+  chances({ text, meaning }: Sentence): ReadonlyMap<string, number> {
+    const meanings = stacked([{ meaning }], this.learned.meant.length / HIDDEN)
+    const chances = this.weigh(this.hear([this.inputsOf(text)], meanings))
+    return new Map(this.options.map((option, i) => [option, chances[i]]))
   }
 
   /** What is hidden in some sentences: a row for each. */
-  private hear(inputs: readonly Inputs[], meanings: Float32Array): Float32Array {
+  private hear(sentences: readonly Inputs[], meanings: Float32Array): Float32Array {
     const { words, meant } = this.learned
     const hidden =
       meanings.length > 0
-        ? product(meanings, meanings.length / inputs.length, meant, HIDDEN)
-        : new Float32Array(inputs.length * HIDDEN)
-    for (const [i, { rows, amounts }] of inputs.entries()) {
+        ? product(meanings, meanings.length / sentences.length, meant, HIDDEN)
+        : new Float32Array(sentences.length * HIDDEN)
+    for (const [i, inputs] of sentences.entries()) {
       const sums = hidden.subarray(i * HIDDEN, (i + 1) * HIDDEN)
-      for (let k = 0; k < rows.length; k++) {
-        const [amount, row] = [amounts[k], rows[k] * HIDDEN]
-        for (let j = 0; amount !== 0 && j < HIDDEN; j++) sums[j] += amount * words[row + j]
-      }
-      for (let j = 0; j < HIDDEN; j++) if (sums[j] < 0) sums[j] = 0
+      for (const [row, amount] of inputs)
+        for (let k = 0, at = row * HIDDEN; k < HIDDEN; k++) sums[k] += amount * words[at + k]
+      for (let k = 0; k < HIDDEN; k++) if (sums[k] < 0) sums[k] = 0
     }
     return hidden
   }
@@ -142,37 +114,65 @@ export class Net {
   /** The chances that come of it: a row for each sentence. */
   private weigh(hidden: Float32Array): Float32Array {
     const { length } = this.options
-    const odds = product(hidden, HIDDEN, this.learned.outer, length)
-    for (let from = 0; from < odds.length; from += length) share(odds.subarray(from, from + length))
-    return odds
+    const chances = product(hidden, HIDDEN, this.learned.outer, length)
+    for (let from = 0; from < chances.length; from += length) share(chances.subarray(from, from + length))
+    return chances
   }
 
-  private inputsOf({ text }: Sentence): Inputs {
-    const known = this.wording.weighed(traitsOf(text)).filter(([trait]) => this.rows.has(trait))
-    return {
-      rows: Int32Array.from(known, ([trait]) => this.rows.get(trait)!),
-      amounts: Float32Array.from(known, ([, weight]) => weight * STRENGTH),
-    }
+  private inputsOf(text: string): Inputs {
+    return [...traitsOf(text)].flatMap(([trait, amount]) => {
+      const row = this.rows.get(trait)
+      return row === undefined ? [] : [[row, amount] as const]
+    })
   }
 }
 
-/** How a word begins and ends tells something of one that nobody has said before: "fiercer". */
-function traitsOf(text: string): Features {
-  const words = bare(text).split(' ')
-  return new Map([
-    ...wordsOf(text),
-    ...words.flatMap((word) =>
-      [`${word.slice(0, 4)}-`, `-${word.slice(-2)}`].map((part) => [part, PART] as const),
-    ),
-    ...words.slice(0, FIRST).map((word, i) => [`${i}: ${word}`, 1] as const),
-  ])
+type Inputs = readonly (readonly [row: number, amount: number])[]
+
+/** Weights of some inputs, a row for each. The more often a row was corrected, the less it still changes. */
+class Layer {
+  readonly weights: Float32Array
+  private readonly corrected: Float32Array
+
+  /** Begins with small weights of all kinds: equal ones would all learn the same. */
+  constructor(
+    rows: number,
+    private readonly width: number,
+    size: number,
+    random: Random,
+  ) {
+    this.weights = Float32Array.from({ length: rows * width }, () => size * (2 * random() - 1))
+    this.corrected = new Float32Array(rows).fill(1e-8)
+  }
+
+  /** Learns from how far an `amount` of an input has led astray. */
+  correct(row: number, slopes: Float32Array, amount: number, rate: number): void {
+    const { weights, corrected, width } = this
+    let far = 0
+    for (let i = 0; i < width; i++) far += slopes[i] * slopes[i]
+    corrected[row] += amount * amount * far
+    const step = (rate * amount) / Math.sqrt(corrected[row])
+    for (let i = 0, at = row * width; i < width; i++) weights[at + i] -= step * slopes[i]
+  }
+
+  correctAll(slopes: Float32Array, rate: number): void {
+    const { width } = this
+    for (let row = 0; row * width < slopes.length; row++)
+      this.correct(row, slopes.subarray(row * width, (row + 1) * width), 1, rate)
+  }
 }
 
-/** Meanings as they come in, row by row; none of a language that the model doesn't know. */
-function stacked(meanings: readonly (Meaning | undefined)[]): Float32Array {
-  const length = meanings[0]?.length ?? 0
-  const rows = new Float32Array(meanings.length * length)
-  for (const [i, meaning] of meanings.entries()) rows.set(meaning ?? [], i * length)
+function commonIn(examples: readonly Example[]): readonly string[] {
+  const counts = new Map<string, number>()
+  for (const { text } of examples)
+    for (const trait of traitsOf(text).keys()) counts.set(trait, (counts.get(trait) ?? 0) + 1)
+  return [...counts].flatMap(([trait, count]) => (count >= FEWEST ? [trait] : []))
+}
+
+/** Meanings as they come in, row by row. */
+function stacked(sentences: readonly { readonly meaning?: Meaning }[], size: number): Float32Array {
+  const rows = new Float32Array(sentences.length * size)
+  for (const [i, { meaning }] of sentences.entries()) if (meaning && size > 0) rows.set(meaning, i * size)
   for (let i = 0; i < rows.length; i++) rows[i] *= STRENGTH
   return rows
 }
@@ -185,7 +185,7 @@ function leaveOut(amounts: Float32Array, random: Random): Float32Array {
 
 /** Turns scores into chances that add up to 1. */
 function share(scores: Float32Array): void {
-  const most = Math.max(...scores)
+  const most = scores.reduce((a, b) => Math.max(a, b))
   let all = 0
   for (let i = 0; i < scores.length; i++) all += scores[i] = Math.exp(scores[i] - most)
   for (let i = 0; i < scores.length; i++) scores[i] /= all

@@ -6,43 +6,36 @@ export type Examples = Readonly<Record<string, readonly string[]>>
 /** What she says, in English and in Chinese. */
 export type Line = readonly [english: string, chinese: string]
 
-interface Section {
-  readonly option: string
-  /** What it is more closely: "# motion = wave" is a motion, and among the moves a wave. */
-  readonly kind?: string
+/** What people say for one thing that they may want. */
+export interface Section {
   readonly said: readonly string[]
+  /** What she says to it: lines that begin with ">", "English | Chinese". */
   readonly answers: readonly Line[]
+  /** Other sections whose answers would do as well: a line that begins with "~". */
+  readonly also: readonly string[]
 }
 
-/** Where a file's options are kinds of an option of another one. */
-const KINDS: Readonly<Record<string, readonly [file: string, option: string]>> = {
-  moves: ['wants', 'motion'],
-  poses: ['wants', 'pose'],
-  faces: ['wants', 'act face'],
-  listening: ['talk', 'chat news'],
-}
-
-const files = new Map<string, readonly Section[]>()
+const files = new Map<string, ReadonlyMap<string, Section>>()
 
 /**
- * The sentences of a file of `examples/`: "# " and an option, then its sentences, parted by slashes and new lines. What
- * stands before the first option is for whoever reads the file.
+ * A file of `examples/`: "# " and an option, then its sentences, parted by slashes and new lines. What stands before the first
+ * option is for whoever reads the file.
  */
-export const examplesOf = (name: string): Examples => {
-  const examples: Record<string, string[]> = {}
-  for (const { option, said } of sectionsOf(name)) examples[option] = [...(examples[option] ?? []), ...said]
-  return examples
+export function sectionsOf(name: string): ReadonlyMap<string, Section> {
+  const sections = files.get(name) ?? new Map(textOf(name).split(/^# /m).slice(1).map(readSection))
+  files.set(name, sections)
+  return sections
 }
 
-/** Only those that stand in the file itself. */
-export const writtenIn = (name: string): Examples =>
-  Object.fromEntries(readFrom(name).map(({ option, said }) => [option, said]))
+/** Only the sentences of a file. */
+export const examplesOf = (name: string): Examples =>
+  Object.fromEntries([...sectionsOf(name)].map(([option, { said }]) => [option, said]))
 
-/** What she says to each option of a file: its lines that begin with ">", "English | Chinese". */
-export const answersOf = (name: string): Readonly<Record<string, readonly Line[]>> =>
-  Object.fromEntries(
-    sectionsOf(name).flatMap(({ option, answers }) => (answers.length > 0 ? [[option, answers]] : [])),
-  )
+/** All options of a file, to choose one of them for a line. */
+export function choiceOf(name: string) {
+  const examples = examplesOf(name)
+  return { options: Object.fromEntries(Object.keys(examples).map((option) => [option, ''])), examples }
+}
 
 /** Those of the options that are offered. "clip:wave" is a "wave", where nothing else is called by the whole name. */
 export const examplesFor = (options: readonly string[], examples: Examples): Examples =>
@@ -50,29 +43,19 @@ export const examplesFor = (options: readonly string[], examples: Examples): Exa
     options.map((option) => [option, examples[option] ?? examples[option.replace(/^clip:/, '')] ?? []]),
   )
 
-function sectionsOf(name: string): readonly Section[] {
-  const [file, of] = KINDS[name] ?? []
-  const kinds = file
-    ? readFrom(file).filter(({ option, kind }) => `${option} `.startsWith(`${of} `) && kind)
-    : []
-  return [...readFrom(name), ...kinds.map((section) => ({ ...section, option: section.kind! }))]
-}
+export const textOf = (name: string): string =>
+  readFileSync(new URL(`examples/${name}.txt`, import.meta.url), 'utf8')
 
-function readFrom(name: string): readonly Section[] {
-  const known = files.get(name)
-  if (known) return known
-  const text = readFileSync(new URL(`examples/${name}.txt`, import.meta.url), 'utf8')
-  const isAnswer = (line: string) => line.startsWith('> ')
-  const sections = text
-    .split(/^# /m)
-    .slice(1)
-    .map((section) => {
-      const [head, ...lines] = section.trim().split(/\s*\n/)
-      const [option, kind] = head.split(' = ')
-      const said = lines.filter((line) => !isAnswer(line)).flatMap((line) => line.split(' / '))
-      const answers = lines.filter(isAnswer).map((line) => line.slice(2).split(' | ') as unknown as Line)
-      return { option, kind, said: said.map((sentence) => sentence.trim()).filter(Boolean), answers }
-    })
-  files.set(name, sections)
-  return sections
+function readSection(section: string): [option: string, Section] {
+  const [option, ...lines] = section.trim().split(/\s*\n/)
+  const marked = (mark: string) =>
+    lines.flatMap((line) => (line.startsWith(`${mark} `) ? [line.slice(2)] : []))
+  return [
+    option,
+    {
+      said: lines.filter((line) => !/^[>~] /.test(line)).flatMap((line) => line.split(' / ')),
+      answers: marked('>').map((line) => line.split(' | ') as unknown as Line),
+      also: marked('~').flatMap((line) => line.split(', ')),
+    },
+  ]
 }

@@ -1,35 +1,37 @@
-import { WANTS } from '../../src/body/styling-options'
-import { filledIn } from './frames'
-import { type Chances, Mind } from './mind'
-import { examplesOf } from './read-examples'
+import { type Chances, chancesOf } from './mind'
+import { type Section, sectionsOf, textOf } from './read-examples'
 
-const [orders, talk] = [examplesOf('wants'), examplesOf('talk')]
-const framed = filledIn(examplesOf('frames'), orders)
-const examples = Object.fromEntries(
-  Object.entries({ ...orders, ...talk }).map(([want, said]) => [want, [...said, ...(framed[want] ?? [])]]),
-)
-const descriptions: Readonly<Partial<Record<string, string>>> = WANTS
-const choice = {
-  options: Object.fromEntries(Object.keys(examples).map((want) => [want, descriptions[want] ?? ''])),
-  examples,
+/** What people ask of her, by what they want. */
+export const ORDERS: ReadonlyMap<string, Section> = sectionsOf('wants')
+/** What people say who want nothing done, by what she answers. */
+export const TALK: ReadonlyMap<string, Section> = sectionsOf('talk')
+
+const options: Record<string, ''> = {}
+const examples: Record<string, string[]> = {}
+for (const want of [...ORDERS.keys(), ...TALK.keys()]) {
+  options[want] = ''
+  examples[want] = []
 }
+for (const [want, { said, also }] of [...ORDERS, ...TALK])
+  for (const one of [want, ...also]) examples[one].push(...said)
+for (const [, wants, line] of textOf('lines').matchAll(/^(.+?) \| (.+)$/gm))
+  for (const want of wants.split(', ')) examples[want].push(line)
+const choice = { options, examples }
 
-/**
- * What a line wants of her, by the sections of `examples/wants.txt`: one of the decision service's wants, or a kind of
- * one, such as "motion closer" or "chat thanks".
- */
-export const wantsOf = async (line: string): Promise<Chances> => (await Mind.open()).chances(line, choice)
+/** What a line wants of her: sections of `examples/wants.txt` and `examples/talk.txt`. */
+export const wantsOf = (line: string): Promise<Chances> => chancesOf(line, choice)
 
 /** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
-export const CLAUSES =
-  /(?:[,;.!?]+ (?:but )?(?!and|then)|[,;.!?]+(?=[\u4e00-\u9fff])|[，。！？；]|再(?!来)|然后)/
+const CLAUSES = /(?:[,;.!?]+ (?:but )?(?!and|then)|[,;.!?]+(?=[\u4e00-\u9fff])|[，。！？；]|再(?!来)|然后)/
 
-/** The same for a line of several clauses, of which one is enough to want something. */
+/** The same by the service's own wants, for a line of several clauses, of which one is enough to want something. */
 export async function wantsIn(line: string): Promise<Chances> {
   const clauses = line.split(CLAUSES).filter(Boolean)
   const all = await Promise.all([line, ...clauses].map(wantsOf))
-  const talks = (wants: Chances) => grouped(wants, (want) => want.split(' ')[0]).get('chat') ?? 0
-  return all.reduce((best, next) => (talks(next) < talks(best) ? next : best))
+  const kindOf = (want: string) => (TALK.has(want) ? 'chat' : want.split(' ')[0])
+  return all
+    .map((wants) => grouped(wants, kindOf))
+    .reduce((best, next) => (next.get('chat')! < best.get('chat')! ? next : best))
 }
 
 /** The same chances for groups of options. */

@@ -3,8 +3,7 @@ import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Situation, Thought } from '../agent/agent'
-import type { ToolCall } from '../agent/deeds'
-import type { Tool } from '../agent/hear'
+import type { Tool, ToolCall } from '../agent/deeds'
 import { spelledOut } from '../spelling'
 import type { Caption } from './captions'
 import { inHerWords, lineOf, shownLine, withoutRepeats } from './her-words'
@@ -29,9 +28,9 @@ const TOLD_TWICE =
 const CONTROL: Readonly<Partial<Record<Tool, HandOffAnswer['control']>>> = {
   look: 'look-control',
   pick: 'look-control',
-  keep: 'look-control',
   pose: 'pose-control',
   act: 'pose-control',
+  face: 'pose-control',
   photo: 'photo',
 }
 

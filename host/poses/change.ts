@@ -1,6 +1,6 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
-import { likeliest, Mind } from '../mind/mind'
-import { examplesOf } from '../mind/read-examples'
+import { chancesOf, likeliest } from '../mind/mind'
+import { choiceOf } from '../mind/read-examples'
 import { SIDE } from './known'
 import { isOne } from './on-side'
 
@@ -15,8 +15,7 @@ export interface PoseChange {
 
 const SURE = 0.5
 
-const EXAMPLES = examplesOf('pose-changes')
-const OPTIONS = Object.fromEntries(Object.keys(EXAMPLES).map((name) => [name, '']))
+const CHANGES = choiceOf('pose-changes')
 
 const NEXT = /[,;.!]+|\b(?:and|then|but)\b/i
 const LITTLE = /\b(?:little|bit|slightly|touch|tad)\b/
@@ -54,9 +53,8 @@ export async function changesMeant(line: string, last = ''): Promise<readonly Po
 }
 
 async function changesIn(words: string, last: string): Promise<readonly PoseChange[] | null> {
-  const mind = await Mind.open()
   const bare = words.replace(SIDE, '')
-  const [what, chance] = likeliest(await mind.chances(bare, { options: OPTIONS, examples: EXAMPLES }))
+  const [what, chance] = likeliest(await chancesOf(bare, CHANGES))
   if (chance < SURE || what === 'none') return null
   const amount: PoseChange['amount'] = LITTLE.test(words) ? 'little' : LOT.test(words) ? 'lot' : 'some'
   const before = last && !namesPart(words) ? await changesMeant(last) : null
@@ -72,7 +70,7 @@ async function changesIn(words: string, last: string): Promise<readonly PoseChan
     amount,
     what: [change.what.split(' ')[0], ...way].join(' '),
   }))
-  if (same?.every((change) => Object.hasOwn(OPTIONS, change.what)) && part !== 'pose') return same
+  if (same?.every((change) => Object.hasOwn(CHANGES.options, change.what)) && part !== 'pose') return same
   const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
   const [, far] = /\b(front|back) (?:foot|leg|knee)\b/.exec(words) ?? []
   const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { POSE_LIBRARY } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
-import { type Choice, likeliest, Mind } from '../mind/mind'
-import { examplesOf, writtenIn } from '../mind/read-examples'
+import { type Choice, chancesOf, likeliest } from '../mind/mind'
+import { examplesOf } from '../mind/read-examples'
 import { Gists, type Told } from './gists'
 import { type KnownPose, type PosePart, readPoses } from './read-poses'
 
@@ -47,7 +47,7 @@ const LEFT: readonly string[] = ['side-propped', 'tree-pose']
 
 const NAMED = readPoses('known-poses.txt')
 const PARTS = readPoses('parts.txt')
-const asked = writtenIn('poses')
+const asked = examplesOf('poses')
 const taken = new Set([...NAMED, ...PARTS].flatMap(({ said }) => said.map(bare)))
 const LIBRARY = POSE_LIBRARY.map(
   ({ id, spec, description }): KnownPose => ({
@@ -80,8 +80,7 @@ function telling(known: readonly KnownPose[]): (words: string) => Promise<Known 
     },
   }
   return async (words) => {
-    const mind = await Mind.open()
-    const chances = await mind.chances(bare(words), choice)
+    const chances = await chancesOf(bare(words), choice)
     const [id, chance] = likeliest(chances)
     const pose = entries.get(id)
     if (!pose) return null

@@ -1,6 +1,5 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
-import { likeliest } from '../mind/mind'
-import { wantsOf } from '../mind/wants'
+import { grouped, TALK, wantsOf } from '../mind/wants'
 import { pointing } from './aim'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
@@ -40,7 +39,9 @@ const CHANCE = Object.freeze({
 })
 
 /** Clothes, talk, and ways to go. What people ask her to do in vain, or to do for them, can at least be posed. */
-const NO_POSE = /^(?:look|restyle|show|back)\b|^chat (?!unable|task)|^motion \w/
+const NO_POSE = /^(?:look|restyle|show|back)\b|^motion (?:closer|away|aside|stop|rest|wake|drop|again)$/
+/** Some of what she is asked and can't do as an agent, she can mime. */
+const MIMED = /^(?:unable|task)\b/
 
 /** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
 const SIGNS = 60
@@ -99,8 +100,9 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
   const names = heard.flatMap(({ name }) => name ?? [])
   const isWholeName =
     whole && whole.chance > leastFor(pieces) && names.every(({ chance }) => chance <= whole.chance)
-  const [want, chance] = likeliest(await wantsOf(line))
-  if (NO_POSE.test(want) && chance > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
+  const isOther = (want: string) => NO_POSE.test(want) || (TALK.has(want) && !MIMED.test(want))
+  const others = grouped(await wantsOf(line), (want) => (isOther(want) ? 'other' : 'pose')).get('other') ?? 0
+  if (others > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
   if (isWholeName) return joined([named(whole, line)], beside(pieces))
   const missed = heard.filter(({ isHeard }) => !isHeard)
   const isKnown =
