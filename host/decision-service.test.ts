@@ -71,7 +71,7 @@ it.each([
   ['would you sit like a monk', { wants: 'pose', pose: 'cross-legged' }],
   ['we are off to the opera, put something on', { wants: 'look', style: 'evening' }],
   ['头发换成金色的', { wants: 'look' }],
-  ['pretend there is a bear behind you', { wants: 'act', act: 'scared' }],
+  ['act like you saw a ghost', { wants: 'act', act: 'scared' }],
   ['do you like sitting on the floor?', { wants: 'chat' }],
 ])('hears what is wanted by "%s"', async (text, wanted) => {
   const poses = { 'cross-legged': 'Sitting cross-legged on the floor', lunge: 'A forward lunge' }

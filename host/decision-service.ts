@@ -73,6 +73,7 @@ async function judge(text: string, question: Question, { examples, byWords }: To
     return { noul: chances.get('yes') }
   }
   const options = question.criteria ?? {}
+  if (Object.keys(options).length === 0) return {}
   const chances = await chancesOf(said, {
     options,
     examples: examplesFor(Object.keys(options), known),

@@ -1,6 +1,9 @@
 import { startHost } from './host'
+import { wantsOf } from './mind/wants'
 
 const port = Number(process.env.PORT ?? 4000)
+// What her mind has learned takes some seconds to load, during which nobody else is served.
+await wantsOf('hello')
 try {
   const host = await startHost({ port })
   console.log(`The phone is at ${host.origin}/, the desktop at ${host.origin}/desktop/`)

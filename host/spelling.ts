@@ -47,16 +47,19 @@ const PICTURES =
  * "raise your left arm please". Her page reads whole words alone.
  */
 export function spelledOut(line: string): string {
-  return line
-    .replace(/’/g, "'")
-    .replace(PICTURES, ' ')
-    .replace(YOU_ARE, "you're")
-    .replace(/([a-z])\1{2,}/gi, '$1')
-    .replace(/\p{Script=Latin}[\p{Script=Latin}']*\d*/gu, (word) => {
-      const typed = word.toLowerCase()
-      if (OFTEN.includes(typed)) return word
-      return SHORT.get(typed) ?? BY_LETTERS.get(shuffled(typed)) ?? ONE_SHORT.get(typed) ?? word
-    })
-    .replace(/\s+/g, ' ')
-    .trim()
+  // A smiley alone is an answer.
+  return (
+    line
+      .replace(/’/g, "'")
+      .replace(PICTURES, ' ')
+      .replace(YOU_ARE, "you're")
+      .replace(/([a-z])\1{2,}/gi, '$1')
+      .replace(/\p{Script=Latin}[\p{Script=Latin}']*\d*/gu, (word) => {
+        const typed = word.toLowerCase()
+        if (OFTEN.includes(typed)) return word
+        return SHORT.get(typed) ?? BY_LETTERS.get(shuffled(typed)) ?? ONE_SHORT.get(typed) ?? word
+      })
+      .replace(/\s+/g, ' ')
+      .trim() || line
+  )
 }

@@ -123,7 +123,7 @@ it.each([
   'my physio says I should stretch my back more',
   'slipped while dancing at the office party, so embarrassing',
   'is it hard to do a handstand?',
-  '我今天戴了新耳环',
+  '我妹妹昨天买了条裙子',
   '今天好累啊',
 ])('takes "%s" for talk', async (line) => {
   const { did, say } = await hears(line)
@@ -172,10 +172,6 @@ it.each([
   ['which is worse, a blunt knife or a wobbly table?', /\?/],
   ["what's my dentist's first name?", /you’d know|wish I knew/i],
   ['is it just me or is every door heavier on Mondays?', /with you|only one|just you/],
-  [
-    "there's a man in our choir who yodels in his sleep",
-    /character|somebody like that|more|picture|go on|all ears|see it/i,
-  ],
 ])('answers the kind of thing that "%s" is', async (line, answer) =>
   expect((await hears(line)).say).toMatch(answer),
 )

@@ -40,6 +40,7 @@ export const NOTHING: Thought = {
 const REASONS: ReadonlyMap<string, string> = new Map([
   ['look', 'furry'],
   ['restyle', 'furry'],
+  ['show', 'furry'],
   ['motion drop', 'empty'],
   ['motion aside', 'aside'],
 ])
@@ -83,11 +84,14 @@ export async function think(typed: string, situation: Situation): Promise<Though
 
 /** What one part of a line comes to. */
 async function meet({ want, line }: Part, situation: Situation): Promise<Thought> {
-  if (want === 'talk') return { ...NOTHING, ...(await answer(line, situation)) }
-  const deeds = await deedsOf({ want, line }, situation)
+  const { thoughts } = situation
+  const told = thoughts.findLast(({ topic }) => TOLD.test(topic))
+  // "Another one", after a joke.
+  const isMore = LEANING.has(want) && told !== undefined
+  const deeds =
+    want === 'talk' || (isMore && told === thoughts.at(-1)) ? [] : await deedsOf({ want, line }, situation)
   if (deeds.length === 0) {
-    const told = situation.thoughts.findLast(({ topic }) => TOLD.test(topic))
-    const topic = LEANING.has(want) && told ? told.topic : (REASONS.get(want) ?? 'unable')
+    const topic = isMore ? told.topic : want === 'talk' ? undefined : (REASONS.get(want) ?? 'unable')
     return { ...NOTHING, ...(await answer(line, situation, topic)) }
   }
   return {

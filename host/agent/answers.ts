@@ -1,6 +1,7 @@
 import { type Language, langOf, worded } from '../../src/body/sentence'
 import { isDance } from '../../src/companion/rig-action'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import { bare } from '../mind/features'
 import { likeliest } from '../mind/mind'
 import { examplesOf, type Line } from '../mind/read-examples'
 import { ORDERS, TALK, wantsOf } from '../mind/wants'
@@ -25,15 +26,13 @@ const ABOUT =
   /\b(?:about|of) (?<hero>an? .+?)(?: please)?[.!?]*$|(?:关于|讲个|说个|讲一个)(?<held>[^，。]+?)的故事/i
 /** What she is to say, and to whom: "say hi to my mum". */
 const SAY =
-  /^.*?\b(?:say|repeat|shout)(?: after me)?[:,]? +(?:that |the words? )?(.+?)(?: to (?:my|our|the|[A-Z]).*)?$/s
-/** How much less another answer that would do is worth. */
-const AS_WELL = 0.3
-
+  /^.*?\b(?:say|repeat|shout)(?: after me)?[:,]? +(?!after me)(?:that |the words? )?(.+?)(?: to (?:my|our|the|[A-Z]).*)?$/s
 /** Her answer to talk, or to the `topic` that is given, in other words than lately. */
 export async function answer(line: string, situation: Situation, topic?: string): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const want = topic ?? (await topicOf(line))
+  const asked = topic ?? (await topicOf(line))
+  const want = menu?.outfits.length === 0 && /^clothes\b/.test(asked) ? 'furry' : asked
   const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [] }
   const result = workedOut(want, line, lang)
   if (result) return { ...plain, say: result }
@@ -61,21 +60,14 @@ export async function answer(line: string, situation: Situation, topic?: string)
   }
 }
 
-/** What her answer had best be to: the section whose answers fit likeliest, also for what stands in others. */
+/** The section of `examples/talk.txt` whose answers fit a line likeliest. */
 async function topicOf(line: string): Promise<string> {
-  const fits = new Map<string, number>()
-  const wants = await wantsOf(line)
-  for (const [topic, { also }] of TALK) {
-    for (const one of [topic, ...also]) {
-      if (!TALK.get(one)?.answers.length) continue
-      fits.set(one, (fits.get(one) ?? 0) + wants.get(topic)! * (one === topic ? 1 : AS_WELL))
-    }
-  }
-  return likeliest(fits)[0]
+  const topics = [...(await wantsOf(line))].filter(([want]) => TALK.get(want)?.answers.length)
+  return bare(line) ? likeliest(new Map(topics))[0] : 'what ack'
 }
 
 function workedOut(topic: string, line: string, lang: Language): string {
-  if (topic === 'say') return capital(SAY.exec(line)?.[1] ?? '')
+  if (topic === 'say') return (SAY.exec(line)?.[1] ?? '').replace(/^./u, (first) => first.toUpperCase())
   if (topic === 'facts sums') return sumIn(line, lang)
   return /^facts (?:clock|zones|calendar)$/.test(topic) ? timeIn(line, lang) : ''
 }
@@ -88,17 +80,15 @@ export function wordsFor(want: string): Line {
 
 /** Moves of hers that an answer proposes, by the names that people have for them. */
 function offersFor(answer: string, { clips }: MenuCatalogue, lang: Language): readonly MenuEntry[] {
-  const nameFor = ({ id, label }: MenuEntry) =>
-    lang === 'zh' ? examplesOf('moves')[id]?.find((said) => langOf(said) === 'zh') : label
   const named = clips.flatMap((clip) => {
-    const label = nameFor(clip)
+    const inChinese = examplesOf('moves')[clip.id]?.find((said) => langOf(said) === 'zh')
+    const label = lang === 'zh' ? inChinese : clip.label
     return label ? [{ ...clip, label }] : []
   })
-  if (answer.includes('{a dance}')) return [pick(named.filter(isDance))].filter(Boolean)
+  if (answer.includes('{a dance}')) return named.filter(isDance).slice(0, 1)
+  if (!answer.includes('{some moves}')) return []
   const tricks = named.filter((clip) => isDance(clip) || /^(?:gestures|tricks)$/i.test(clip.category))
-  return answer.includes('{some moves}')
-    ? [0, 1, 2].flatMap((third) => pick(tricks.filter((_, i) => i % 3 === third)) ?? [])
-    : []
+  return [0, 1, 2].flatMap((third) => pick(tricks.filter((_, i) => i % 3 === third)) ?? [])
 }
 
 const lastMove = ({ menu, thoughts }: Situation): string | undefined => {
@@ -106,17 +96,13 @@ const lastMove = ({ menu, thoughts }: Situation): string | undefined => {
   return menu?.clips.find(({ id }) => id === Object(moves.at(-1)?.args[0]).id)?.label
 }
 
-const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1)
-
 const listed = (words: readonly string[], lang: Language): string =>
   new Intl.ListFormat(lang === 'zh' ? 'zh' : 'en-GB').format(words)
-
-const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
 
 /** What she wears, by the parts of her whose colours show. */
 const wornIn = ({ studio, current, textures }: MenuCatalogue): readonly string[] =>
   (studio.looks.slots ?? [])
-    .filter((slot) => !NO_CLOTHES.includes(slot))
+    .filter((slot) => !/^(?:skin|eyes|hair)$/.test(slot))
     .map((slot) => {
       const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
       return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')

@@ -5,7 +5,7 @@ import { isDance } from '../../src/companion/rig-action'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { chancesOf, likeliest } from '../mind/mind'
-import { choiceOf, examplesOf } from '../mind/read-examples'
+import { examplesOf } from '../mind/read-examples'
 import { wantsOf } from '../mind/wants'
 import { namedIn } from '../poses/known'
 import type { Situation } from './agent'
@@ -49,6 +49,8 @@ const ALIKE: ReadonlyMap<string, string> = new Map([
 ])
 const ANY_DANCE = 'motion joyful-sway'
 const SURE = 0.5
+/** So likely a line names a face, and isn't only about the last one. */
+const NAMED = 0.1
 
 /** What a wish comes to; nothing when she can't. */
 export async function deedsOf({ want, line }: Part, situation: Situation): Promise<readonly ToolCall[]> {
@@ -56,7 +58,9 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
   if (!menu) return []
   const { studio, current, textures } = menu
   const last = thoughts.findLast(({ deeds }) => deeds.length > 0)?.deeds ?? []
-  if (LEANING.has(want) && last.length > 0) {
+  // What her page couldn't do it can be asked again, in the words of both.
+  const isOfClothes = want === 'restyle' && namesClothes(line) && !last.at(-1)?.tells
+  if (LEANING.has(want) && last.length > 0 && !isOfClothes) {
     const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
     const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
     return isOtherDance ? deedsOf({ want: ANY_DANCE, line }, situation) : changed({ want, line }, last)
@@ -71,15 +75,17 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     case 'pick': {
       const [place] = likeliest(await chancesOf(line, PLACES))
       const offered = thoughts.at(-1)?.offers[Number(place.split('-')[1]) - 1]
-      return offered ? [move(offered)] : deedsOf({ want: 'look', line }, situation)
+      if (offered) return [move(offered)]
+      return menu.outfits.length > 0 ? [inWords('pick', 'look', line)] : []
     }
     case 'photo':
       return [inWords('photo', 'photo', line)]
     case 'act': {
-      if (name) return [await express(line)]
+      const [face] = await faceIn(line)
+      if (name || !studio.poses) return [express(face)]
       const [feeling, chance] = likeliest(await chancesOf(line, FEELINGS))
       const isKnown = (feeling !== 'none' && chance > SURE) || (await namedIn(line)) !== null
-      return studio.poses && isKnown ? [inWords('act', 'body-pose', line)] : [await express(line)]
+      return isKnown ? [inWords('act', 'body-pose', line)] : [express(face)]
     }
     case 'pose':
       if (studio.poses) return [inWords('pose', 'body-pose', line)]
@@ -110,19 +116,25 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
 }
 
 /** The last wish in another way, as far as she can. */
-function changed({ want, line }: Part, last: readonly ToolCall[]): readonly ToolCall[] {
+async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise<readonly ToolCall[]> {
   const { tool, args, tells, isRefused } = last.at(-1)!
   const { action, prompt } = Object(args[0])
+  const isBack = want.startsWith('back')
+  if (isBack && /^(?:photo|eyes)$/.test(tool)) return []
+  if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
   if (tells) return [inWords(tool, action, isRefused ? `${prompt}, ${line}` : line)]
-  const isBack = want.startsWith('back')
-  if (isBack && tool === 'face') return letGo
+  if (tool === 'face') {
+    // "Now a happy one" names another, "bigger" doesn't.
+    const [face, chance] = await faceIn(line)
+    return chance > NAMED ? [express(face)] : last
+  }
   if ((isBack || want === 'pose less') && tool === 'closer') return [walk('away')]
   if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
   return last
 }
 
-const PLACES = choiceOf('picks')
+const PLACES = { examples: examplesOf('picks') }
 const FEELINGS = { options: { ...ACTS }, examples: examplesOf('feelings') }
 
 /** The one of her motions that goes by a name. Nobody asks for the same dance again. */
@@ -143,11 +155,14 @@ async function ownPose(line: string, { poses }: MenuCatalogue): Promise<readonly
   return pose && chance > SURE ? [command('pose', { action: 'pose', id: pose.id })] : []
 }
 
-/** The face that a line asks for. */
-async function express(line: string): Promise<ToolCall> {
+/** The face that a line asks for, if any, and how likely it does. */
+async function faceIn(line: string): Promise<readonly [face: string, chance: number]> {
   const faces = [...(await wantsOf(line))].filter(([want]) => want.startsWith('act face '))
-  return { tool: 'face', member: 'express', args: [likeliest(new Map(faces))[0].split(' ')[2], 1] }
+  const [want, chance] = likeliest(new Map(faces))
+  return [want.split(' ')[2], chance]
 }
+
+const express = (face: string): ToolCall => ({ tool: 'face', member: 'express', args: [face, 1] })
 
 const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
   tool,

@@ -10,7 +10,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 const SEAMS =
-  /[,;.!?…]+ (?:and |then |but )*|,? (?:and then|and|then|but|while|[+&]) |[，。！？；]|(?<=先.+)再|然后|接着/gi
+  /[,;.!?…]+ (?:and |then |but )*|,? (?:and then|and|then|but|while) |(?<!\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着/gi
 /** What leaves open what it is about: "higher", "another one", "too much". */
 export const LEANING: ReadonlySet<string> = new Set([
   'pose change',
@@ -26,14 +26,20 @@ export const LEANING: ReadonlySet<string> = new Set([
 const LIKELIER = Object.freeze({
   /** Two parts instead of one: several wishes at once sound like the plainest of them. */
   apart: 1.2,
+  sentences: 1.5,
   talk: 0.5,
   /** What leaves open what it is about, right after a wish. */
   leaning: 4,
 })
 
+/** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
+const LONGEST = 4
+/** How likely a line tells something, for it to be a story. */
 const SURE = 0.67
 
 interface Judged extends Part {
+  /** Where in the line it begins. */
+  readonly start: number
   readonly tool: string
   readonly chance: number
 }
@@ -53,21 +59,26 @@ export async function hear(line: string, isAfterWish: boolean): Promise<readonly
   const ends = [...seams.map(({ index }) => index), line.length]
   const whole = await judged(line, isAfterWish)
   const isTold = whole.want === 'talk' && whole.chance > SURE
-  // Whoever surely tells something gives no orders on the way, unless it's in a sentence of their own.
-  const apart = seams.map(([seam]) => (isTold && !/[.!?…。！？]/.test(seam) ? 1 : LIKELIER.apart))
+  const apart = seams.map(([seam]) => {
+    if (/[.!?…。！？]/.test(seam)) return LIKELIER.sentences
+    // Whoever surely tells something gives no orders on the way.
+    return isTold ? 1 : LIKELIER.apart
+  })
   const ways: Way[] = [{ chance: 1, parts: [] }]
   for (const end of ends) {
-    const next = ways.map(async ({ chance, parts }, from): Promise<Way> => {
-      const part = await judged(line.slice(starts[from], end), isAfterWish)
+    const first = Math.max(0, ways.length - LONGEST)
+    const next = ways.slice(first).map(async ({ chance, parts }, i): Promise<Way> => {
+      const from = first + i
+      const start = starts[from]
+      const part = { ...(await judged(line.slice(start, end), isAfterWish)), start }
       const last = parts.at(-1)
-      const all =
-        last && isMore(part, last)
-          ? [
-              ...parts.slice(0, -1),
-              { ...last, line: line.slice(line.lastIndexOf(last.line, starts[from]), end) },
-            ]
-          : [...parts, part]
-      return { chance: chance * part.chance * (apart[from - 1] ?? 1), parts: all }
+      return {
+        chance: chance * part.chance * (apart[from - 1] ?? 1),
+        parts:
+          last && isMore(part, last)
+            ? [...parts.slice(0, -1), { ...last, line: line.slice(last.start, end) }]
+            : [...parts, part],
+      }
     })
     ways.push((await Promise.all(next)).reduce((best, way) => (way.chance > best.chance ? way : best)))
   }
@@ -84,7 +95,7 @@ const isMore = ({ tool }: Judged, last: Judged): boolean =>
     (tool === last.tool && tool !== 'motion'))
 
 /** What words want, heard as one thing. */
-async function judged(line: string, isAfterWish: boolean): Promise<Judged> {
+async function judged(line: string, isAfterWish: boolean): Promise<Omit<Judged, 'start'>> {
   const wants = new Map(
     [...(await wantsOf(line))].map(([want, chance]) => {
       if (TALK.has(want)) return [want, chance * LIKELIER.talk]

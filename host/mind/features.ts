@@ -11,14 +11,23 @@ const FIRST = 3
 /** Characters in a row that may be a word. */
 const SIGNS = [1, 2, 3]
 
-/** Lower case, in simplified characters, without marks and smileys. */
+/** Lower case, in simplified characters and without marks. A smiley is a word. */
 export const bare = (sentence: string): string =>
   simplified(sentence)
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[‘’]/g, "'")
-    .replace(/[^\p{L}\p{N}']+/gu, ' ')
+    .replace(/\p{Extended_Pictographic}/gu, ' $& ')
+    .replace(/[^\p{L}\p{N}\p{Extended_Pictographic}']+/gu, ' ')
     .trim()
+
+/** How many sentences have each trait. */
+export function countTraits(sentences: readonly { readonly text: string }[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const { text } of sentences)
+    for (const trait of traitsOf(text).keys()) counts.set(trait, (counts.get(trait) ?? 0) + 1)
+  return counts
+}
 
 /** The traits of a bare sentence. */
 export function traitsOf(sentence: string): Traits {

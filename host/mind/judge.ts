@@ -1,4 +1,4 @@
-import { type Traits, traitsOf } from './features'
+import { countTraits, type Traits, traitsOf } from './features'
 import type { Meaning } from './meaning'
 
 export interface Sentence {
@@ -28,7 +28,7 @@ const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
  */
 export class Judge {
   /** How many examples have each trait. */
-  private readonly counts = new Map<string, number>()
+  private readonly counts: ReadonlyMap<string, number>
   private readonly words: readonly Traits[]
   /** How much each example speaks for each option: a row for each. */
   private readonly learned: readonly Float64Array[]
@@ -37,8 +37,7 @@ export class Judge {
     private readonly options: readonly string[],
     private readonly examples: readonly Example[],
   ) {
-    for (const { text } of examples)
-      for (const trait of traitsOf(text).keys()) this.counts.set(trait, (this.counts.get(trait) ?? 0) + 1)
+    this.counts = countTraits(examples)
     this.words = examples.map(({ text }) => this.weighed(text))
     const alike = examples.map((example) => this.likeness(example))
     for (const [i, row] of alike.entries()) row[i] += DOUBT
@@ -64,7 +63,7 @@ export class Judge {
     const words = this.weighed(text)
     return Float64Array.from(this.examples, (example, i) => {
       const both = meaning && example.meaning
-      const near = both ? MEANING * Math.exp(CLOSE * (product(meaning, example.meaning) - 1)) : 0
+      const near = both ? MEANING * Math.exp(CLOSE * (dot(meaning, example.meaning) - 1)) : 0
       let shared = 0
       for (const [trait, weight] of words) shared += weight * (this.words[i].get(trait) ?? 0)
       return near + (both ? 1 - MEANING : 1) * shared
@@ -82,7 +81,7 @@ export class Judge {
   }
 }
 
-function product(a: Meaning, b: Meaning): number {
+function dot(a: Meaning, b: Meaning): number {
   let sum = 0
   for (let i = 0; i < a.length; i++) sum += a[i] * b[i]
   return sum
@@ -90,19 +89,20 @@ function product(a: Meaning, b: Meaning): number {
 
 /** Solves a · x = b for a symmetric, positive matrix, row by row; both are used up. */
 function solved(a: readonly Float64Array[], b: readonly Float64Array[]): readonly Float64Array[] {
-  const subtract = (rows: readonly Float64Array[], from: number, row: number, share: number) => {
-    for (let i = 0; i < rows[from].length; i++) rows[from][i] -= share * rows[row][i]
+  const subtract = (to: Float64Array, row: Float64Array, share: number, from = 0) => {
+    for (let i = from; i < to.length; i++) to[i] -= share * row[i]
   }
   for (const [pivot, row] of a.entries()) {
     for (let below = pivot + 1; below < a.length; below++) {
-      const share = a[below][pivot] / row[pivot]
-      subtract(a, below, pivot, share)
-      subtract(b, below, pivot, share)
+      const share = row[below] / row[pivot]
+      // What is left of it counts no more.
+      subtract(a[below], row, share, below)
+      subtract(b[below], b[pivot], share)
     }
   }
   for (let pivot = a.length - 1; pivot >= 0; pivot--) {
     for (let i = 0; i < b[pivot].length; i++) b[pivot][i] /= a[pivot][pivot]
-    for (let above = 0; above < pivot; above++) subtract(b, above, pivot, a[above][pivot])
+    for (let above = 0; above < pivot; above++) subtract(b[above], b[pivot], a[above][pivot])
   }
   return b
 }

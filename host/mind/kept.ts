@@ -11,7 +11,12 @@ const OLD = 24 * 60 * 60 * 1000 // ms
 
 /** What takes long to work out, by all that it comes from. It outlasts the process. */
 export async function kept<Value>(from: unknown, workOut: () => Promise<Value>): Promise<Value> {
-  const file = join(FOLDER, createHash('sha256').update(JSON.stringify(from)).digest('hex'))
+  const file = join(
+    FOLDER,
+    createHash('sha256')
+      .update(JSON.stringify([process.versions.v8, from]))
+      .digest('hex'),
+  )
   const bytes = await readFile(file).catch(() => null)
   if (bytes) {
     const now = new Date()
@@ -30,8 +35,8 @@ export async function kept<Value>(from: unknown, workOut: () => Promise<Value>):
 
 /** Lets go of all that nobody has had use for lately: it was learned of other examples. */
 export async function forgetOld(): Promise<void> {
-  for (const name of await readdir(FOLDER)) {
-    const { mtimeMs } = await stat(join(FOLDER, name))
+  for (const name of await readdir(FOLDER).catch(() => [])) {
+    const { mtimeMs } = await stat(join(FOLDER, name)).catch(() => ({ mtimeMs: Date.now() }))
     if (Date.now() - mtimeMs > OLD) await rm(join(FOLDER, name), { force: true })
   }
 }

@@ -7,7 +7,7 @@ export type Meaning = Float32Array
 
 /** Sentences that are read at once: more take less time each, and more memory. */
 const BATCH = 64
-/** So many take long enough to be worth every core. */
+/** So many take long enough to be worth another core. */
 const MANY = 1000
 
 let model: Promise<EmbeddingsModel> | undefined
@@ -18,13 +18,13 @@ let model: Promise<EmbeddingsModel> | undefined
  */
 export async function meaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
   model ??= load()
-  const { embed } = await model.then((loaded) => ({ embed: loaded.embed.bind(loaded) }))
+  const loaded = await model
   // Each batch is filled up to its longest sentence: among others of its length, one takes half the time.
   const order = [...sentences.keys()].sort((a, b) => sentences[a].length - sentences[b].length)
   const meanings: Meaning[] = Array(sentences.length)
   for (let from = 0; from < order.length; from += BATCH) {
     const batch = order.slice(from, from + BATCH)
-    const read = await embed(batch.map((i) => sentences[i]))
+    const read = await loaded.embed(batch.map((i) => sentences[i]))
     for (const [at, i] of batch.entries()) meanings[i] = Float32Array.from(read[at])
   }
   return meanings
@@ -32,9 +32,10 @@ export async function meaningsOf(sentences: readonly string[]): Promise<readonly
 
 /** The same for a long list, on every core. */
 export async function allMeaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
-  if (sentences.length < MANY) return meaningsOf(sentences)
-  const share = Math.ceil(sentences.length / availableParallelism())
-  const parts = Array.from({ length: availableParallelism() }, (_, i) =>
+  const cores = Math.min(availableParallelism(), Math.ceil(sentences.length / MANY))
+  if (cores < 2) return meaningsOf(sentences)
+  const share = Math.ceil(sentences.length / cores)
+  const parts = Array.from({ length: cores }, (_, i) =>
     apart('read', sentences.slice(i * share, (i + 1) * share)),
   )
   return (await Promise.all(parts)).flat()

@@ -9,8 +9,6 @@ import { allMeaningsOf, type Meaning, meaningsOf } from './meaning'
 import { Net } from './net'
 import type { Examples } from './read-examples'
 
-/** Of so many examples a network learns, ahead of the first question. */
-const MANY = 1000
 /** What was learned by other rules doesn't hold. */
 const RULES = ['net.ts', 'features.ts'].map((file) => readFileSync(new URL(file, import.meta.url), 'utf8'))
 /** What its networks begin with. Each errs in its own way: what they say on average is right more often. */
@@ -24,10 +22,12 @@ const REMEMBERED = 40
 export type Chances = ReadonlyMap<string, number>
 
 export interface Choice {
-  /** Each option with its description, which counts as an example of it. */
-  readonly options: Readonly<Record<string, string>>
+  /** Each option with its description, which counts as an example of it. Without them all that have examples are offered. */
+  readonly options?: Readonly<Record<string, string>>
   /** Other things that people say who mean an option. What stands under several may be any of them. */
   readonly examples?: Examples
+  /** It's there before the first question, so that a network may learn it, for minutes. */
+  readonly isKnown?: boolean
   /** Goes by the words alone, for descriptions that are long and never come twice. */
   readonly byWords?: boolean
 }
@@ -60,17 +60,15 @@ export async function chancesOf(sentence: string, choice: Choice): Promise<Chanc
   const text = bare(sentence)
   const { judges, taught } = await lessonOf(choice)
   const [meaning] = hasMeaning(text, choice) ? await meaningsOf([text]) : []
-  const [first, ...others] = judges.map((judge) => judge.chances({ text, meaning }))
-  const onAverage = ([option, chance]: [string, number]) =>
-    [option, others.reduce((sum, other) => sum + other.get(option)!, chance) / judges.length] as const
-  const chances = new Map([...first].map(onAverage))
+  const all = judges.map((judge) => judge.chances({ text, meaning }))
   const own = taught.get(text)
-  // What somebody has written down is as good as certain.
-  const weighed = [...chances].map(
-    ([option, chance]) => [option, !own || own.has(option) ? chance : chance * STRANGE] as const,
-  )
-  const all = weighed.reduce((sum, [, chance]) => sum + chance, 0)
-  return new Map(weighed.map(([option, chance]) => [option, chance / all]))
+  const weighed = [...all[0].keys()].map((option) => {
+    const chance = all.reduce((sum, chances) => sum + chances.get(option)!, 0)
+    // What somebody has written down is as good as certain.
+    return [option, !own || own.has(option) ? chance : chance * STRANGE] as const
+  })
+  const sum = weighed.reduce((most, [, chance]) => most + chance, 0)
+  return new Map(weighed.map(([option, chance]) => [option, chance / sum]))
 }
 
 const hasMeaning = (text: string, { byWords }: Choice): boolean => !byWords && text !== '' && !isChinese(text)
@@ -79,6 +77,8 @@ function lessonOf(choice: Choice): Promise<Lesson> {
   const key = keys.get(choice) ?? createHash('sha256').update(JSON.stringify(choice)).digest('base64')
   keys.set(choice, key)
   const lesson = lessons.get(key) ?? learn(choice)
+  // What failed may go well the next time.
+  lesson.catch(() => lessons.delete(key))
   lessons.delete(key)
   lessons.set(key, lesson)
   if (lessons.size > REMEMBERED) lessons.delete([...lessons.keys()][0])
@@ -86,16 +86,16 @@ function lessonOf(choice: Choice): Promise<Lesson> {
 }
 
 async function learn(choice: Choice): Promise<Lesson> {
-  const { options, examples = {} } = choice
-  const names = Object.keys(options)
+  const { examples = {}, options = {}, isKnown } = choice
+  const names = Object.keys(choice.options ?? examples)
   const taught = new Map<string, Set<string>>()
   for (const option of names) {
-    for (const text of [options[option], ...(examples[option] ?? [])].map(bare).filter(Boolean))
+    for (const text of [options[option] ?? '', ...(examples[option] ?? [])].map(bare).filter(Boolean))
       taught.set(text, (taught.get(text) ?? new Set()).add(option))
   }
   const said = [...taught].map(([text, fits]) => ({ text, fits: [...fits] }))
-  if (said.length < MANY) return { judges: [new Judge(names, await withMeanings(said, choice))], taught }
-  const learned = await kept([RULES, names, said], async () => {
+  if (!isKnown) return { judges: [new Judge(names, await withMeanings(said, choice))], taught }
+  const learned = await kept([RULES, SEEDS, names, said], async () => {
     const all = await withMeanings(said, choice)
     return Promise.all(SEEDS.map((seed) => apart('learn', names, all, seed)))
   })
@@ -109,7 +109,7 @@ async function withMeanings(said: readonly Example[], choice: Choice): Promise<r
     for (const [i, text] of texts.entries()) byText.set(text, meanings[i])
   }
   // Options differ with who is there, but not what people say for each of them.
-  for (const lines of said.length < MANY && !choice.byWords ? Object.values(choice.examples ?? {}) : []) {
+  for (const lines of choice.isKnown || choice.byWords ? [] : Object.values(choice.examples ?? {})) {
     const texts = lines.map(bare).filter((text) => hasMeaning(text, choice))
     if (texts.length > 0) read(texts, await kept(['meanings', texts], () => meaningsOf(texts)))
   }

@@ -1,5 +1,5 @@
 import { type Random, seeded } from '../../src/looks/seeded'
-import { traitsOf } from './features'
+import { countTraits, traitsOf } from './features'
 import type { Example, Sentence } from './judge'
 import { product } from './matrices'
 import type { Meaning } from './meaning'
@@ -24,8 +24,8 @@ const STRENGTH = 5
 const LEFT_OUT = 0.2
 /** How often it goes through all examples: the fewer they are, the more often. */
 const roundsFor = (examples: number): number => Math.max(6, Math.round(60_000 / examples))
-/** A trait that only one example has tells nothing of the next sentence. */
-const FEWEST = 2
+/** A trait that fewer examples have tells nothing of the next sentence. */
+const fewestOf = (examples: number): number => (examples > 50_000 ? 3 : 2)
 
 /**
  * Learns from many thousand examples which option a sentence is for: a network of two layers over its words and its meaning.
@@ -46,7 +46,8 @@ export class Net {
 
   static learn(options: readonly string[], examples: readonly Example[], seed: number): Learned {
     const random = seeded(seed)
-    const traits = commonIn(examples)
+    const fewest = fewestOf(examples.length)
+    const traits = [...countTraits(examples)].flatMap(([trait, count]) => (count >= fewest ? [trait] : []))
     const size = examples.find(({ meaning }) => meaning)?.meaning?.length ?? 0
     const words = new Layer(traits.length, HIDDEN, 0.06, random)
     const meant = new Layer(size, HIDDEN, 0.06, random)
@@ -160,13 +161,6 @@ class Layer {
     for (let row = 0; row * width < slopes.length; row++)
       this.correct(row, slopes.subarray(row * width, (row + 1) * width), 1, rate)
   }
-}
-
-function commonIn(examples: readonly Example[]): readonly string[] {
-  const counts = new Map<string, number>()
-  for (const { text } of examples)
-    for (const trait of traitsOf(text).keys()) counts.set(trait, (counts.get(trait) ?? 0) + 1)
-  return [...counts].flatMap(([trait, count]) => (count >= FEWEST ? [trait] : []))
 }
 
 /** Meanings as they come in, row by row. */

@@ -31,17 +31,13 @@ export function sectionsOf(name: string): ReadonlyMap<string, Section> {
 export const examplesOf = (name: string): Examples =>
   Object.fromEntries([...sectionsOf(name)].map(([option, { said }]) => [option, said]))
 
-/** All options of a file, to choose one of them for a line. */
-export function choiceOf(name: string) {
-  const examples = examplesOf(name)
-  return { options: Object.fromEntries(Object.keys(examples).map((option) => [option, ''])), examples }
-}
-
 /** Those of the options that are offered. "clip:wave" is a "wave", where nothing else is called by the whole name. */
-export const examplesFor = (options: readonly string[], examples: Examples): Examples =>
-  Object.fromEntries(
-    options.map((option) => [option, examples[option] ?? examples[option.replace(/^clip:/, '')] ?? []]),
+export const examplesFor = (options: readonly string[], examples: Examples): Examples => {
+  const named = (option: string) => (Object.hasOwn(examples, option) ? examples[option] : undefined)
+  return Object.fromEntries(
+    options.map((option) => [option, named(option) ?? named(option.replace(/^clip:/, '')) ?? []]),
   )
+}
 
 export const textOf = (name: string): string =>
   readFileSync(new URL(`examples/${name}.txt`, import.meta.url), 'utf8')

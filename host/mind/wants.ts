@@ -6,17 +6,13 @@ export const ORDERS: ReadonlyMap<string, Section> = sectionsOf('wants')
 /** What people say who want nothing done, by what she answers. */
 export const TALK: ReadonlyMap<string, Section> = sectionsOf('talk')
 
-const options: Record<string, ''> = {}
 const examples: Record<string, string[]> = {}
-for (const want of [...ORDERS.keys(), ...TALK.keys()]) {
-  options[want] = ''
-  examples[want] = []
-}
+for (const want of [...ORDERS.keys(), ...TALK.keys()]) examples[want] = []
 for (const [want, { said, also }] of [...ORDERS, ...TALK])
   for (const one of [want, ...also]) examples[one].push(...said)
 for (const [, wants, line] of textOf('lines').matchAll(/^(.+?) \| (.+)$/gm))
   for (const want of wants.split(', ')) examples[want].push(line)
-const choice = { options, examples }
+const choice = { examples, isKnown: true }
 
 /** What a line wants of her: sections of `examples/wants.txt` and `examples/talk.txt`. */
 export const wantsOf = (line: string): Promise<Chances> => chancesOf(line, choice)

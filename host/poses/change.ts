@@ -1,6 +1,6 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { chancesOf, likeliest } from '../mind/mind'
-import { choiceOf } from '../mind/read-examples'
+import { examplesOf } from '../mind/read-examples'
 import { SIDE } from './known'
 import { isOne } from './on-side'
 
@@ -15,7 +15,7 @@ export interface PoseChange {
 
 const SURE = 0.5
 
-const CHANGES = choiceOf('pose-changes')
+const CHANGES = { examples: examplesOf('pose-changes'), isKnown: true }
 
 const NEXT = /[,;.!]+|\b(?:and|then|but)\b/i
 const LITTLE = /\b(?:little|bit|slightly|touch|tad)\b/
@@ -70,7 +70,7 @@ async function changesIn(words: string, last: string): Promise<readonly PoseChan
     amount,
     what: [change.what.split(' ')[0], ...way].join(' '),
   }))
-  if (same?.every((change) => Object.hasOwn(CHANGES.options, change.what)) && part !== 'pose') return same
+  if (same?.every((change) => Object.hasOwn(CHANGES.examples, change.what)) && part !== 'pose') return same
   const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
   const [, far] = /\b(front|back) (?:foot|leg|knee)\b/.exec(words) ?? []
   const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []

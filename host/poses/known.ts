@@ -73,7 +73,7 @@ const STRAY = 0.05
 function telling(known: readonly KnownPose[]): (words: string) => Promise<Known | null> {
   const entries = new Map(known.map((pose) => [pose.name.replaceAll(' ', '-'), pose]))
   const choice: Choice = {
-    options: { ...Object.fromEntries([...entries.keys()].map((id) => [id, ''])), none: '' },
+    isKnown: true,
     examples: {
       ...Object.fromEntries([...entries].map(([id, { said }]) => [id, said.map(bare)])),
       none: examplesOf('no-poses').none,
