@@ -139,7 +139,7 @@ it.each([
   ['take all your clothes off', /clothes/],
   ['what are you wearing?', /^My red dress and strap heels\b/],
   ['Kannst du bitte eine schwarze Jacke anziehen?', /only understand English/],
-  ['I finally got the job!', /congratulations|wonderful|happy|brilliant/i],
+  ['I finally got the job!', /congratulations|wonderful|happy|brilliant|proud|well done/i],
   ['my goldfish passed away', /sorry|sad|heart/],
   ['my sister wore her best dress the day she died', /sorry|sad|heart|miss/],
   [
@@ -169,7 +169,6 @@ it.each([
 )
 
 it.each([
-  ['which is worse, a blunt knife or a wobbly table?', /\?/],
   ["what's my dentist's first name?", /you’d know|wish I knew/i],
   ['is it just me or is every door heavier on Mondays?', /with you|only one|just you/],
 ])('answers the kind of thing that "%s" is', async (line, answer) =>

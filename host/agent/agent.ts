@@ -105,8 +105,8 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
 /** What she does for a wish that left it open: "once more", after a kiss, is a kiss. */
 function doneAs(want: string, { tool, args }: ToolCall): string {
   if (!LEANING.has(want)) return want
-  // She has no other way to do a motion.
-  if (tool === 'motion') return want === 'motion again' ? `motion ${Object(args[0]).id}` : 'motion change'
+  // She has no other way to do a motion: "slower".
+  if (tool === 'motion') return want.startsWith('pose') ? 'motion change' : `motion ${Object(args[0]).id}`
   if (tool === 'closer' || tool === 'away') return `motion ${tool}`
   return tool === 'face' ? 'act face' : want
 }

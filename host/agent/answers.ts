@@ -39,14 +39,11 @@ export async function answer(line: string, situation: Situation, topic?: string)
   const { answers } = TALK.get(want)!
   const offered = menu ? offersFor(`${answers}`, menu, lang) : []
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
-  const moves = listed(
-    offered.map(({ label }) => `“${label}”`),
-    lang,
-  )
+  const moves = offered.map(({ label }) => `“${label}”`)
   const known = new Map([
     ['name', name],
-    ['a dance', moves],
-    ['some moves', moves],
+    ['a dance', listed(moves, lang)],
+    ['some moves', listed(moves, lang)],
     ['clothes', listed(menu ? wornIn(menu) : [], lang)],
     ['the move', lastMove(situation) ?? worded(lang, 'standing about', '发呆')],
   ])

@@ -10,7 +10,7 @@ export interface Part {
 
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
 const SEAMS =
-  /[,;.!?…]+ (?:and |then |but )*|,? (?:and then|and|then|but|while) |(?<!\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着/gi
+  /[,;.!?…]+ (?!(?:will|would|can|could) you\W*$)(?:and |then |but )*|,? (?:and then|and|then|but|while) |(?<!\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着/gi
 /** What leaves open what it is about: "higher", "another one", "too much". */
 export const LEANING: ReadonlySet<string> = new Set([
   'pose change',
@@ -57,8 +57,8 @@ export async function hear(line: string, isAfterWish: boolean): Promise<readonly
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  const whole = await judged(line, isAfterWish)
-  const isTold = whole.want === 'talk' && whole.chance > SURE
+  const { tool, chance } = await judged(line, isAfterWish)
+  const isTold = tool === 'talk' && chance > SURE
   const apart = seams.map(([seam]) => {
     if (/[.!?…。！？]/.test(seam)) return LIKELIER.sentences
     // Whoever surely tells something gives no orders on the way.
@@ -72,12 +72,14 @@ export async function hear(line: string, isAfterWish: boolean): Promise<readonly
       const start = starts[from]
       const part = { ...(await judged(line.slice(start, end), isAfterWish)), start }
       const last = parts.at(-1)
+      // "We're off to the beach, get changed" tells for what.
+      const isReason = part.tool === 'look' && last?.tool === 'talk' && /^,/.test(seams[from - 1][0])
+      const whole = last && (isMore(part, last) ? last : isReason ? part : undefined)
       return {
         chance: chance * part.chance * (apart[from - 1] ?? 1),
-        parts:
-          last && isMore(part, last)
-            ? [...parts.slice(0, -1), { ...last, line: line.slice(last.start, end) }]
-            : [...parts, part],
+        parts: whole
+          ? [...parts.slice(0, -1), { ...whole, start: last!.start, line: line.slice(last!.start, end) }]
+          : [...parts, part],
       }
     })
     ways.push((await Promise.all(next)).reduce((best, way) => (way.chance > best.chance ? way : best)))

@@ -114,9 +114,14 @@ export class Deeds {
    * She may have left a pose since; clothes that she no longer wears don't count.
    */
   recent(now: number): readonly Changed[] {
+    const walked = this.all.findLastIndex(({ kind }) => kind === 'walk')
     const done = this.all.filter(
-      (deed): deed is Changed =>
-        deed.kind !== 'walk' && deed.kind !== 'face' && (deed.kind !== 'look' || deed.shows()),
+      (deed, i): deed is Changed =>
+        deed.kind !== 'walk' &&
+        deed.kind !== 'face' &&
+        (deed.kind !== 'look' || deed.shows()) &&
+        // "A little more", after a wave and a step closer, means the step.
+        (deed.kind !== 'motion' || i > walked),
     )
     const run: Changed[] = []
     let later = now
