@@ -102,11 +102,11 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
   }
 }
 
-/** What she does for a wish that left it open: "once more", after a kiss, is a kiss. */
-function doneAs(want: string, { tool, args }: ToolCall): string {
+/** What she does for a wish that left it open: "more", after a step closer, is a step. */
+function doneAs(want: string, { tool }: ToolCall): string {
   if (!LEANING.has(want)) return want
-  // She has no other way to do a motion: "slower".
-  if (tool === 'motion') return want.startsWith('pose') ? 'motion change' : `motion ${Object(args[0]).id}`
+  // She has no other way to do a motion: "slower". In a call her page chooses what "one more" is.
+  if (tool === 'motion') return want.startsWith('pose') ? 'motion change' : 'motion again'
   if (tool === 'closer' || tool === 'away') return `motion ${tool}`
   return tool === 'face' ? 'act face' : want
 }

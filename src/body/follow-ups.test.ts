@@ -269,6 +269,11 @@ it.each([
   expect(her.wears()).toEqual(before)
 })
 
+it('has no clothes cut as she is to kneel lower', async () => {
+  await say('kneel down')
+  expect(her.route.rules('a bit lower')).toBeNull()
+})
+
 it('takes back a face that was asked for, and only then what came before it', async () => {
   const relax = vi.fn()
   her = herBody({ face: () => true, relax })

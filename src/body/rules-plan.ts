@@ -4,6 +4,7 @@ import { askedToAct, personalFeeling } from './acted-feelings'
 import { classifyBody, type IntentContext, type Studio } from './body-intent'
 import { isStillPosition, OF_OTHERS } from './body-phrases'
 import type { BodyPlan } from './body-plan'
+import { namesClothes } from './clothes-words'
 import { consentOf, declines } from './consent'
 import { followUp, type Lately } from './follow-up'
 import { asksToHoldPose, asksToRelax } from './let-go'
@@ -114,7 +115,9 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const posed = first ? rulesPlan(first, context) : null
   if (posed?.kind === 'pose') return posed
   // "A red dress and no earrings" may be about somebody else, while she wears what she wore all day.
-  if (!intent && change && !change.isColour && !change.back)
+  // "A bit lower", of how she kneels, is no change of clothes.
+  const isOfPose = context.latest === 'pose' && !namesClothes(sentence) && change?.cut
+  if (!intent && change && !isOfPose && !change.isColour && !change.back)
     return { ...said, ...planOf(change), explicit: false }
   if (!intent || (intent.kind === 'pose' && (OF_OTHERS.test(order) || isAboutThemselves(order)))) return null
   return { ...said, ...intent, ...certainty(order, intent, context) }
