@@ -57,8 +57,9 @@ export async function hear(line: string, isAfterWish: boolean): Promise<readonly
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  const { tool, chance } = await judged(line, isAfterWish)
-  const isTold = tool === 'talk' && chance > SURE
+  const all = await judged(line, isAfterWish)
+  if (seams.length === 0) return [all]
+  const isTold = all.tool === 'talk' && all.chance > SURE
   const apart = seams.map(([seam]) => {
     if (/[.!?…。！？]/.test(seam)) return LIKELIER.sentences
     // Whoever surely tells something gives no orders on the way.

@@ -23,7 +23,7 @@ it('takes a sentence for the option that means the same, also in other words', a
   ])
 })
 
-it('shares its trust out among the options, kinds within their group', async () => {
+it('shares its trust out among the options', async () => {
   const options = { 'move near': 'come here', 'move far': 'go away', sit: 'sit down', '': '' }
   const chances = await chancesOf('come a bit closer', { options })
   expect([...chances.values()].reduce((sum, chance) => sum + chance)).toBeCloseTo(1)
