@@ -64,6 +64,15 @@ it.each([
   expect(asked).toHaveLength(2)
 })
 
+it('reaches the server with its second ask, though the browser still waits for the file that it had sent ahead', async () => {
+  vi.stubGlobal('fetch', (_: string, init?: RequestInit) =>
+    init?.cache === 'reload' ? Promise.resolve(new Response('here')) : never(),
+  )
+  const file = request('file')
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(await (await file).text()).toBe('here')
+})
+
 it('asks a server that stumbles a second time, and takes its word when it says that there is no such file', async () => {
   const answers = [503, 200]
   const asked = serve({

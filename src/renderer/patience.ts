@@ -88,10 +88,11 @@ export const unlessSilent = <T>(coming: Promise<T>): Promise<T> =>
  * Fetches a file whole, as `fetch` does otherwise. It asks once more for one that is lost on the way, never comes or makes
  * the server stumble: for one lost picture she wouldn't come at all. Rejects only when the file can't be reached.
  */
-export const request: typeof fetch = async (...file) => {
-  const first = await fetchWhole(...file).catch(() => null)
+export const request: typeof fetch = async (address, init) => {
+  const first = await fetchWhole(address, init).catch(() => null)
   if (first && first.status < 500) return first
-  return fetchWhole(...file).catch(unreachable)
+  // Else a browser that had the file sent ahead still waits for that one, and the second ask never leaves it.
+  return fetchWhole(address, { ...init, cache: 'reload' }).catch(unreachable)
 }
 
 /** What to fail with when an answer brings no file. A server that stumbles may have it the next time. */
