@@ -151,6 +151,14 @@ describe('tricks', () => {
     expect(posts).toEqual([])
   })
 
+  it('takes her from the talking clip that began in the same frame', async () => {
+    moods.playClip('wave')
+    player.active = { id: 'stand-and-chat', talk: true } as MotionAction
+    moods.direct(time, false)
+    await live(200)
+    expect(player.started).toEqual(['wave'])
+  })
+
   it('waits while motion is reduced, and refuses a clip she lacks', async () => {
     expect(moods.playClip('Wave')).toBe(false)
     expect(moods.playClip('wave')).toBe(true)

@@ -235,13 +235,14 @@ export class MoodDirector {
     if (this.playing && !isBusy(player)) this.ended(player, now)
     // Her words need her arms, whether or not the app tells that she talks.
     if (this.playing?.reason === 'ambient' && this.host.gestures() && this.host.voice() >= SILENT) this.halt()
-    if (reduce || isBusy(player) || this.host.sitsDown?.()) return
-    if (this.trick) {
-      const { trick } = this
+    if (reduce || this.host.sitsDown?.()) return
+    const { trick } = this
+    if (trick && !isLanding(player)) {
       this.trick = null
       this.start(player, trick.id, 'trick', trick)
       return
     }
+    if (isBusy(player)) return
     if (this.startMood(player, now) || this.mood !== 'idle') return
     if (!this.startNap(player, now)) this.startAmbient(player, now)
   }
@@ -379,6 +380,12 @@ function isMood(name: string): name is MoodName {
 function isBusy(player: Player): boolean {
   return player.active !== null || player.pending !== null
 }
+
+/**
+ * Whether the clip that a trick has stopped still plays on to her next step. Her talking clip begins anew as soon as
+ * nothing else moves her, loading or playing: a trick that waited for that would wait until she has said all.
+ */
+const isLanding = ({ active }: Player): boolean => active !== null && !active.talk
 
 function installed(player: Player, clips: Plan['clips']): readonly string[] {
   return clips.flatMap((choice) => [choice].flat().find((id) => player.clips.has(id)) ?? [])
