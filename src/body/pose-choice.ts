@@ -16,6 +16,7 @@ import {
   MINE,
   numberAsked,
 } from './pose-words'
+import { whereTo } from './where-to'
 
 /** The pose last chosen by voice. */
 export interface LastPose {
@@ -86,7 +87,7 @@ export function choosePose(
   text: string,
   choices: PoseChoices & { readonly another?: boolean } = {},
 ): PoseChoice | null {
-  const sentence = text.replace(/\s+/g, ' ').trim()
+  const sentence = whereTo(text.replace(/\s+/g, ' ').trim())
   if (!sentence || ABOUT_ME.test(sentence)) return null
   const { last = null, current = '' } = choices
   const { found, rest } = readConcepts(sentence)

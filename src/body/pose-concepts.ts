@@ -224,6 +224,14 @@ export function conceptWords(ids: readonly string[], lang: Language = 'en'): str
 /** A concept beyond plain sitting, standing and the like. */
 export const isClose = (id: string): boolean => !BY_ID.get(id)?.general
 
+/** Ways to lie, and what she may sit on. */
+const PLACES: readonly string[] = ['chair', 'back', 'side', 'front']
+
+/** Whether a text says where her body rests, not only what it shows: nobody can be in two such places. */
+export const takesPlace = (text: string): boolean =>
+  /\b(?:floor|ground|couch|sofa|bed)\b|地上|地板|沙发|床/i.test(text) ||
+  conceptsOf(text).some((id) => !isClose(id) || PLACES.includes(id))
+
 /** What each pose of the library is. One without an entry is never chosen by words. */
 export const LIBRARY_TAGS: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({

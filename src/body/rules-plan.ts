@@ -41,6 +41,7 @@ import { sentenceOf, toldByRules } from './sentence'
 import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, pickedAgain, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
 import { wishesIn } from './unfinished'
+import { whereTo } from './where-to'
 
 /** What is on show and on offer when a sentence is said. */
 export interface PlanContext extends IntentContext, Lately {
@@ -93,7 +94,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))
     return { ...said, ...planOf(change) }
   if (asksNothing(sentence)) return null
-  const rest = afterForbidding(sentence)
+  const rest = afterForbidding(whereTo(sentence))
   if (rest !== sentence) return rulesPlan(rest, context)
   if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
     const intent = classifyBody(sentence, context)

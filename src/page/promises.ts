@@ -1,3 +1,4 @@
+import type { BodyResult } from '../body/body-route'
 import { readConcepts } from '../body/pose-concepts'
 import { verifiedResult } from '../body/result-lines'
 import { isCertain } from '../body/sentence-reader'
@@ -67,9 +68,10 @@ function takePosture(page: Page, words: string): boolean {
   const { latest } = call.exchange
   // Her own word for it is less than what the user asked for: "sit down and cross your legs".
   const heard = latest && studios.route?.handOff({ turnId: latest.id }, latest.text)
-  void Promise.resolve(heard).then(
-    (done) => done ?? studios.route?.handOff({ turnId: latest?.id ?? `promise-${uuid()}` }, words),
-  )
+  void Promise.resolve(heard).then((done) => {
+    const turnId = (!done && latest?.id) || `promise-${uuid()}`
+    return isFruitless(done) ? studios.route?.handOff({ turnId }, words) : done
+  })
   return true
 }
 
@@ -78,6 +80,8 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
   const { call, studios } = page
   if (clip && isBegun(page, clip)) return true
   return call.exchange.pieces.some(({ id, text }) => {
+    const result = studios.route?.resultFor(id)
+    if (result && isFruitless(result)) return false
     const done = studios.route?.turns.kind(id) ?? null
     const plan = studios.route?.rules(text)
     const kind = done ?? plan?.kind ?? 'motion'
@@ -86,6 +90,10 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
     return clip === null || plan?.library === clip.id || !isNamed(clip, besidePose(page, { id, text }))
   })
 }
+
+/** Nothing has come of it, and nothing newer took its place: what she says herself may still save it. */
+const isFruitless = (result: BodyResult | null | undefined): boolean =>
+  !result || (result.ok === false && !result.text?.endsWith('cancelled'))
 
 /** Whether the pose that the user has asked for is all that names a clip: "do the bow pose" wants no bow after it. */
 export function isPosed(page: Page, clip: NamedClip): boolean {
