@@ -230,10 +230,16 @@ export function carrierOf(
   return node ? places.get(node) : undefined
 }
 
-/** The outermost vertices of what a bone moves for the most part, in that bone's space. */
+/**
+ * The outermost vertices of what a bone moves for the most part, in that bone's space. None for clothes that were put
+ * away since the influence was measured: their geometry is empty then.
+ */
 export function tipsOf(mesh: Mesh, influence: Influence): readonly Vector3[] {
-  if (!influence.tips) findTips(mesh)
-  return influence.tips!
+  if (influence.tips) return influence.tips
+  if (mesh.geometry.getAttribute('position').count === 0) return []
+  findTips(mesh)
+  const now = boneBoxes(mesh).influences.find(({ bone }) => bone === influence.bone)
+  return now?.tips ?? []
 }
 
 /** For all bones of a mesh at once: each has to go over all vertices. */

@@ -1,5 +1,6 @@
 import {
   BoxGeometry,
+  BufferGeometry,
   Float32BufferAttribute,
   type Group,
   Mesh,
@@ -111,6 +112,18 @@ it('tells ahead how far a toy will reach that she brings out', () => {
   const { top } = outlineOf(avatar, [{ mesh: bar, index: 0 }]).spanIn(pose)!
   expect(top).toBeCloseTo(avatar.project(new Vector3(0.7, 1.9, 0.43)).y, 0)
   expect(top).toBeLessThan(outlineOf(avatar).spanIn(pose)!.top - 50)
+})
+
+it('goes on telling what she will fill after clothes were put away', () => {
+  const { avatar, bar } = armBar()
+  const bones = posedBones(avatar.model as Group)
+  Object.assign(avatar, { options: { bones }, camera: avatar.layoutCamera })
+  bar.geometry.translate(0, 1, 0)
+  const outline = outlineOf(avatar)
+  bar.geometry = new BufferGeometry().setAttribute('position', new Float32BufferAttribute([], 3))
+  bar.geometry.setAttribute('skinIndex', new Float32BufferAttribute([], 4))
+  bar.geometry.setAttribute('skinWeight', new Float32BufferAttribute([], 4))
+  expect(outline.spanIn(readBones(avatar, bones))!.top).toBeCloseTo(spanOf(avatar)!.top)
 })
 
 it('measures again when the geometry changed, and nothing while her meshes load', () => {
