@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { bodyRequest, interpretBody } from '../src/body/body-question'
 import {
   gestureRequest,
@@ -13,10 +13,6 @@ import {
 } from '../src/companion/instinct-protocol'
 import { EXPRESSIONS } from '../src/renderer/face/felt-expressions'
 import { decide } from './decision-service'
-import { wantsOf } from './mind/wants'
-
-/** What the mind has learned is kept. The first time takes longer than a test may. */
-beforeAll(async () => void (await wantsOf('hello')), 300_000)
 
 const FACES = Object.entries(EXPRESSIONS).map(([id, { when, family }]) => ({ id, when, family }))
 const CLIPS = [

@@ -1,15 +1,52 @@
+/**
+ * Learns what people mean: `npm run learn` writes the files in `weights/` from `examples/` and from the poses' words.
+ * Run it when a test says that they have grown apart. It takes some minutes and up to 4 GB of memory; with names of
+ * such files it learns only those.
+ */
 import { readdirSync } from 'node:fs'
-import { changesMeant } from '../poses/change'
-import { namedIn, partIn } from '../poses/known'
-import { forgetOld } from './kept'
-import { chancesOf } from './mind'
+import { availableParallelism } from 'node:os'
+import { CHANGES } from '../poses/change'
+import { POSE_NAMES, POSE_PARTS } from '../poses/known'
+import { apart } from './apart'
+import { bare } from './features'
+import type { Meaning } from './meaning'
+import { type Choice, examplesIn, hasMeaning, namesOf } from './mind'
+import { Net } from './net'
 import { examplesOf } from './read-examples'
-import { wantsOf } from './wants'
+import { ALL_WANTS } from './wants'
+import { writeWeights } from './weight-file'
 
-// All examples are read once, ahead of the first who talks to her: it takes a while, on every core.
-const files = readdirSync(new URL('examples', import.meta.url)).map((file) => file.replace('.txt', ''))
-for (const learned of [wantsOf, namedIn, partIn, changesMeant]) await learned('hello')
-for (const file of files.filter((name) => !/^(?:wants|talk|lines|pose-changes)$/.test(name)))
-  await chancesOf('hello', { examples: examplesOf(file) })
-await forgetOld()
+const learnOne = async (choice: Choice & { readonly learned: string }) => {
+  const examples = await examplesIn(choice, readOnAllCores)
+  console.log(`${choice.learned}: learning from ${examples.length} examples`)
+  new Net(...(await apart('learn', namesOf(choice), examples))).write(choice.learned)
+}
+const only = process.argv.slice(2)
+for (const choice of [CHANGES, POSE_PARTS, POSE_NAMES, ALL_WANTS])
+  if (only.length === 0 || only.includes(choice.learned)) await learnOne(choice)
+if (only.length === 0 || only.includes('meanings')) await keepMeanings()
 process.exit()
+
+/** Other examples are weighed against whatever a question offers: what they mean is needed each time. */
+async function keepMeanings(): Promise<void> {
+  const names = readdirSync(new URL('examples', import.meta.url)).map((file) => file.replace('.txt', ''))
+  const said = names
+    .filter((name) => !/^(?:wants|talk|lines|pose-changes|no-poses)$/.test(name))
+    .flatMap((name) => Object.values(examplesOf(name)).flat().map(bare))
+  const texts = [...new Set(said)].filter((text) => hasMeaning(text))
+  const meanings = await readOnAllCores(texts)
+  const width = meanings[0].length
+  const numbers = Float32Array.from(
+    { length: texts.length * width },
+    (_, i) => meanings[Math.floor(i / width)][i % width],
+  )
+  writeWeights('meanings', { words: texts, tables: [{ width, numbers, step: 0.01 }] })
+}
+
+async function readOnAllCores(sentences: readonly string[]): Promise<readonly Meaning[]> {
+  const share = Math.ceil(sentences.length / availableParallelism())
+  const parts = Array.from({ length: Math.ceil(sentences.length / share) }, (_, i) =>
+    apart('read', sentences.slice(i * share, (i + 1) * share)),
+  )
+  return (await Promise.all(parts)).flat()
+}

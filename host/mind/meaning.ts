@@ -1,22 +1,31 @@
-import { availableParallelism } from 'node:os'
 import type { EmbeddingsModel } from '@energetic-ai/embeddings'
-import { apart } from './apart'
+import { readWeights } from './weight-file'
 
 /** A sentence's meaning, of length 1: two that mean the same point the same way. */
 export type Meaning = Float32Array
 
 /** Sentences that are read at once: more take less time each, and more memory. */
 const BATCH = 64
-/** So many take long enough to be worth another core. */
-const MANY = 1000
 
 let model: Promise<EmbeddingsModel> | undefined
+let known: ReadonlyMap<string, Meaning> | undefined
 
 /**
  * The meanings of English sentences, by a small model that runs in this process. Its weights come with its package:
  * 28 MB that load in 0.7 s; then it reads a sentence in 5 ms. Newer ones would have to fetch their weights from elsewhere.
+ * Examples that are asked about again and again have been read before.
  */
 export async function meaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
+  known ??= keptMeanings()
+  const others = sentences.filter((sentence) => !known!.has(sentence))
+  const read = new Map(
+    (others.length > 0 ? await readMeanings(others) : []).map((meaning, i) => [others[i], meaning]),
+  )
+  return sentences.map((sentence) => known!.get(sentence) ?? read.get(sentence)!)
+}
+
+/** The same by the model alone. */
+export async function readMeanings(sentences: readonly string[]): Promise<readonly Meaning[]> {
   model ??= load()
   const loaded = await model
   // Each batch is filled up to its longest sentence: among others of its length, one takes half the time.
@@ -30,15 +39,10 @@ export async function meaningsOf(sentences: readonly string[]): Promise<readonly
   return meanings
 }
 
-/** The same for a long list, on every core. */
-export async function allMeaningsOf(sentences: readonly string[]): Promise<readonly Meaning[]> {
-  const cores = Math.min(availableParallelism(), Math.ceil(sentences.length / MANY))
-  if (cores < 2) return meaningsOf(sentences)
-  const share = Math.ceil(sentences.length / cores)
-  const parts = Array.from({ length: cores }, (_, i) =>
-    apart('read', sentences.slice(i * share, (i + 1) * share)),
-  )
-  return (await Promise.all(parts)).flat()
+function keptMeanings(): ReadonlyMap<string, Meaning> {
+  const { words, tables } = readWeights<readonly string[]>('meanings')
+  const [{ width, numbers }] = tables
+  return new Map(words.map((text, i) => [text, numbers.subarray(i * width, (i + 1) * width)]))
 }
 
 async function load(): Promise<EmbeddingsModel> {

@@ -12,10 +12,11 @@ for (const [want, { said, also }] of [...ORDERS, ...TALK])
   for (const one of [want, ...also]) examples[one].push(...said)
 for (const [, wants, line] of textOf('lines').matchAll(/^(.+?) \| (.+)$/gm))
   for (const want of wants.split(', ')) examples[want].push(line)
-const choice = { examples, isKnown: true }
+/** All that a line may want. */
+export const ALL_WANTS = { examples, learned: 'wants' }
 
 /** What a line wants of her: sections of `examples/wants.txt` and `examples/talk.txt`. */
-export const wantsOf = (line: string): Promise<Chances> => chancesOf(line, choice)
+export const wantsOf = (line: string): Promise<Chances> => chancesOf(line, ALL_WANTS)
 
 /** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
 const CLAUSES = /(?:[,;.!?]+ (?:but )?(?!and|then)|[,;.!?]+(?=[\u4e00-\u9fff])|[，。！？；]|再(?!来)|然后)/

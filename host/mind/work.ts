@@ -1,9 +1,9 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { meaningsOf } from './meaning'
-import { Net } from './net'
+import { learnNet } from './learn-net'
+import { readMeanings } from './meaning'
 
 /** What takes so long that it's done apart. */
-const WORK = { read: meaningsOf, learn: Net.learn }
+const WORK = { read: readMeanings, learn: learnNet }
 export type Work = typeof WORK
 
 const [name, given] = workerData as [keyof Work, unknown[]]

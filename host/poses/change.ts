@@ -15,7 +15,7 @@ export interface PoseChange {
 
 const SURE = 0.5
 
-const CHANGES = { examples: examplesOf('pose-changes'), isKnown: true }
+export const CHANGES = { examples: examplesOf('pose-changes'), learned: 'pose-changes' }
 
 const NEXT = /[,;.!]+|\b(?:and|then|but)\b/i
 const LITTLE = /\b(?:little|bit|slightly|touch|tad)\b/

@@ -69,16 +69,20 @@ export const toldIn = (line: string): readonly Told<KnownPose>[] => GISTS.read(l
 /** What a line of other things gives to the likeliest pose. */
 const STRAY = 0.05
 
+const idOf = ({ name }: KnownPose): string => name.replaceAll(' ', '-')
+
+/** The choice among some poses, or none of them. */
+const among = (known: readonly KnownPose[], learned: string) => ({
+  learned,
+  examples: {
+    ...Object.fromEntries(known.map((pose) => [idOf(pose), pose.said.map(bare)])),
+    none: examplesOf('no-poses').none,
+  },
+})
+
 /** Tells which of some poses is meant by words, if any is. */
-function telling(known: readonly KnownPose[]): (words: string) => Promise<Known | null> {
-  const entries = new Map(known.map((pose) => [pose.name.replaceAll(' ', '-'), pose]))
-  const choice: Choice = {
-    isKnown: true,
-    examples: {
-      ...Object.fromEntries([...entries].map(([id, { said }]) => [id, said.map(bare)])),
-      none: examplesOf('no-poses').none,
-    },
-  }
+function telling(known: readonly KnownPose[], choice: Choice): (words: string) => Promise<Known | null> {
+  const entries = new Map(known.map((pose) => [idOf(pose), pose]))
   return async (words) => {
     const chances = await chancesOf(bare(words), choice)
     const [id, chance] = likeliest(chances)
@@ -99,15 +103,18 @@ const WORDINGS: ReadonlyMap<string, readonly string[]> = new Map(
   ),
 )
 
+const BY_NAME = [...LIBRARY, ...NAMED].map((pose) => ({
+  ...pose,
+  said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
+}))
+
+export const POSE_NAMES = among(BY_NAME, 'pose-names')
+export const POSE_PARTS = among(PARTS, 'pose-parts')
+
 /** The pose by its name that words come nearest to. Null for none at all. */
-export const namedIn = telling(
-  [...LIBRARY, ...NAMED].map((pose) => ({
-    ...pose,
-    said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
-  })),
-)
+export const namedIn = telling(BY_NAME, POSE_NAMES)
 /** The same for how she holds a part of her. */
-export const partIn = telling(PARTS)
+export const partIn = telling(PARTS, POSE_PARTS)
 
 /** A written pose as one that others can be laid over. */
 export function partOf({ mode, name, left = {}, right = {}, ...part }: WrittenPoseSpec): PosePart {

@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { askedOfPose, asksForPose, compose, type PoseWish } from './compose'
 
 async function writes(prompt: string, more: Partial<PoseWish> = {}) {
@@ -6,9 +6,6 @@ async function writes(prompt: string, more: Partial<PoseWish> = {}) {
   if (!composed.ok) throw new Error(composed.error)
   return composed.raw
 }
-
-// Whatever the build hasn't learned yet is learned here, which may take a busy machine minutes.
-beforeAll(() => asksForPose('hello', { stands: true }), 300_000)
 
 it.each([
   ['pose like a ballerina', 'Arabesque'],
