@@ -37,6 +37,7 @@ export async function actOut(
   }
   const entry = PERFORMED[act]
   const isNewest = stylist.begin('body')
+  stylist.forgetShow()
   await accent(entry).catch(() => {})
   if (!isNewest()) {
     job?.drop()

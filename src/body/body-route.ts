@@ -7,6 +7,7 @@ import { mayBeAboutHer } from './body-hint'
 import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from './body-plan'
 import { BodyTurns } from './body-turns'
 import { CallLines } from './call-lines'
+import type { OnComing } from './change-look'
 import { Newest } from './newest'
 import type { OwnPose } from './own-poses'
 import type { PoseChoice } from './pose-choice'
@@ -259,11 +260,16 @@ export class BodyRoute {
       this.changedBy[subject] = place
     }
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
-    const opening = via === 'call' ? '' : openingLine(plan)
-    if (opening) host.answer(opening)
+    const open = (isAsAsked = true) => {
+      const opening = via === 'call' ? '' : openingLine(plan, isAsAsked)
+      if (opening) host.answer(opening)
+    }
+    // Of new clothes she promises nothing before she knows that she has them.
+    const isSure = kind !== 'look' && kind !== 'restyle'
+    if (isSure) open()
     const voice = { spoken: via === 'call', pushed: via === 'pushed' }
     this.speak([...this.voices, voice])
-    const result = await this.carryOut(plan, via, job)
+    const result = await this.carryOut(plan, via, job, isSure ? undefined : open)
     this.speak(this.voices.filter((other) => other !== voice))
     this.finish(turn, kind, via, result)
     return result.ok
@@ -285,12 +291,17 @@ export class BodyRoute {
     this.host.speaking(voices.at(-1) ?? null)
   }
 
-  private async carryOut(plan: BodyPlan, via: Via, job: AheadJob | null): Promise<StyleResult> {
+  private async carryOut(
+    plan: BodyPlan,
+    via: Via,
+    job: AheadJob | null,
+    comes?: OnComing,
+  ): Promise<StyleResult> {
     const { stylist } = this.host
     try {
       if (plan.kind === 'save') return await saveShown(stylist, plan)
       if (plan.kind === 'discard') return await discardShown(stylist, plan)
-      const result = await stylist.run(plan, { job, via: via === 'typed' ? 'typed' : 'said' })
+      const result = await stylist.run(plan, { job, via: via === 'typed' ? 'typed' : 'said', comes })
       return result ?? failed(worded(plan.lang, 'I couldn’t do that.', '这个我做不到。'))
     } catch (error) {
       return failed(error instanceof Error ? error.message : String(error))

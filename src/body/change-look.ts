@@ -1,8 +1,9 @@
 import { lastChanged } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
+import { isHue } from '../looks/colour-names'
 import { isOfColour } from '../looks/directions'
 import { garmentWishes, wishFor } from '../looks/garment-wishes'
-import { MOURNING, promptTags } from '../looks/prompt-tags'
+import { coloursIn, familiesOf, MOURNING, promptTags } from '../looks/prompt-tags'
 import type { RelativeBatch } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
@@ -17,26 +18,38 @@ import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
-import { nothingLike } from './unknown-clothes'
+import { lacksAny, nothingLike } from './unknown-clothes'
 import { asksForUsual, wearUsual } from './usual-clothes'
 
+/** Called once it is known that something comes of a wish, with whether it is what was asked for. */
+export type OnComing = (isAsAsked: boolean) => void
+
+/** She stays as she is. */
+export const keptOn = (lang: BodyPlan['lang']): StyleResult =>
+  done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
+
 /** A new look for the user's words, or what they name of one with the rest as it is. */
-export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+export function newLook(
+  stylist: Stylist,
+  plan: BodyPlan,
+  job: AheadJob | null = null,
+  comes: OnComing = () => {},
+): Promise<StyleResult> {
   // "Something else", after a wish that came to nothing, is still that wish.
   if (plan.another && stylist.missed && !changedOnePiece(stylist))
-    return restyle(stylist, stylist.missed.plan, job)
-  if (asksForUsual(plan)) return wearUsual(stylist, plan)
-  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
+    return restyle(stylist, stylist.missed.plan, job, comes)
+  const known = asksForUsual(plan) ? wearUsual : asksForSaved(stylist, plan) ? wearSaved : null
+  if (known) {
+    comes(true)
+    return known(stylist, plan)
+  }
   const { looks } = stylist.host
-  const request = lookRequest(stylist, plan)
+  const request = job ? {} : lookRequest(stylist, plan)
   // After a single piece there is no next look: "something else" is another one altogether.
   const next = changedOnePiece(stylist) ? { prompt: '' } : {}
-  const make = async () => {
-    if (plan.another && !request.looks) await looks.another(next)
-    else await looks.generate(request)
-    return null
-  }
-  return tryOn(stylist, plan, job, make)
+  return tryOn(stylist, plan, job, comes, request, () =>
+    plan.another && !request.looks ? looks.another(next) : looks.generate(request),
+  )
 }
 
 /** "Less sexy" is for no date. */
@@ -44,29 +57,33 @@ const LESS = /\b(?:less|too|not so)\b|[太别]/i
 const OCCASIONS = ['party', 'work', 'evening', 'date', 'sport', 'beach', 'sleep']
 
 /** Changes what she wears, or wore before, a little. */
-export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
-  if (!plan.another && meansAnother(stylist, plan)) return restyle(stylist, { ...plan, another: true }, job)
+export function restyle(
+  stylist: Stylist,
+  plan: BodyPlan,
+  job: AheadJob | null = null,
+  comes: OnComing = () => {},
+): Promise<StyleResult> {
+  if (!plan.another && meansAnother(stylist, plan))
+    return restyle(stylist, { ...plan, another: true }, job, comes)
   if (!plan.another && undoesLast(stylist, plan)) {
     job?.drop()
+    comes(true)
     return goBack(stylist, { ...plan, prompt: 'change back' })
   }
-  // "A bit prettier, there's a party": all of her is to fit that.
-  const { tags } = promptTags(LESS.test(plan.prompt ?? '') ? '' : plan.prompt)
-  if (OCCASIONS.some((tag) => tags.has(tag)) && !namedChange(stylist, plan))
-    return newLook(stylist, { ...plan, kind: 'look' }, job)
+  // "A bit prettier, there's a party": all of her is to fit that. Sequins may be on what she doesn't wear.
+  const { prompt = '' } = plan
+  const { tags } = promptTags(LESS.test(prompt) ? '' : prompt)
+  const isOfCloth = !familiesOf(coloursIn(prompt)).every(isHue)
+  if ((isOfCloth || OCCASIONS.some((tag) => tags.has(tag))) && !namedChange(stylist, plan))
+    return newLook(stylist, { ...plan, kind: 'look' }, job, comes)
   const batch = job ? null : changedLooks(stylist, plan)
-  return tryOn(stylist, plan, job, async () => {
-    if (!batch?.looks.length) {
-      const none = worded(
-        plan.lang,
-        'Nothing in her wardrobe does that and still goes together.',
-        '她的衣柜里没有更合适的了。',
-      )
-      return notesIn(plan.lang, batch?.notes ?? []) || none
-    }
-    await stylist.host.looks.generate(requestFor(stylist, plan, batch))
-    return null
-  })
+  const request = requestFor(stylist, plan, batch ?? { looks: [], notes: [] })
+  const none = worded(
+    plan.lang,
+    'Nothing in her wardrobe does that and still goes together.',
+    '她的衣柜里没有更合适的了。',
+  )
+  return tryOn(stylist, plan, job, comes, request, () => stylist.host.looks.generate(request), none)
 }
 
 /** Makes such a change, or a new look, unseen. */
@@ -138,12 +155,18 @@ function changedOnePiece(stylist: Stylist): boolean {
   return worn !== null && lastChanged(worn) !== ''
 }
 
-/** Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none. */
+/**
+ * Has a look tried on by the job made ahead, or else by `make`. What comes to nothing leaves her as she is, with all that
+ * is under way, and says why, or else `none`.
+ */
 async function tryOn(
   stylist: Stylist,
   plan: BodyPlan,
   job: AheadJob | null,
-  make: () => Promise<string | null>,
+  comes: OnComing,
+  request: RankRequest,
+  make: () => Promise<void>,
+  none = worded(plan.lang, 'I couldn’t make that look.', '这个造型我做不出来。'),
 ): Promise<StyleResult> {
   const { lang } = plan
   const { looks, getAvatar, catalogue } = stylist.host
@@ -151,23 +174,23 @@ async function tryOn(
     job?.drop()
     return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
   }
+  const miss = (reason: string) => {
+    if (!plan.another) stylist.missed = { plan, at: stylist.host.now() }
+    return failed(reason || none)
+  }
+  if (!job && request.looks?.length === 0) return miss(notesIn(lang, request.notes ?? []))
+  comes(job !== null || !isLacking(stylist, request))
   const isNewest = stylist.begin('clothes')
   stylist.dress()
   const worn = looks.session?.recipe
-  let reason: string | null = null
   if (job) await job.commit()
-  else reason = await make()
+  else await make()
   if (!isNewest()) return CANCELLED
   const { state, session } = looks
   const { notes } = state
   const look = session?.recipe
   // An earlier look that is still on is no success.
-  if (!look || look === worn) {
-    if (!plan.another) stylist.missed = { plan, at: stylist.host.now() }
-    const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
-    const message = lang === 'zh' ? '' : state.message
-    return failed(reason || notesIn(lang, notes) || message || cannot)
-  }
+  if (!look || look === worn) return miss(notesIn(lang, notes) || (lang === 'zh' ? '' : state.message))
   stylist.missed = null
   const title = look.title || 'a new look'
   // She has another word for the next one.
@@ -178,4 +201,10 @@ async function tryOn(
     look,
     asks: 'look',
   })
+}
+
+/** Whether she will have to say that she has nothing like it, and what comes nearest. */
+function isLacking({ host }: Stylist, { looks, notes = [], meant = '' }: RankRequest): boolean {
+  const catalogue = host.catalogue()
+  return looks ? notes.length > 0 : catalogue !== null && lacksAny(catalogue, meant)
 }

@@ -57,7 +57,7 @@ const PARTS = {
     '要|还是|穿上?|戴上?',
   ],
   all: ['all|both|everything|(?<!(?:keep|leave) )the rest|completely|totally|entirely', '全身|全部|都'],
-  keep: ['keep|leave', '保持|留着'],
+  keep: ['keep|leave|stay(?: (?:like|in))?', '保持|留着|别换'],
   change: ['change|swap|switch|trade|replace', '[换变]'],
   into: ['to|for|into', '成|回|上'],
   other: ['another|others?|different|new|else', '别的|另外?一?|其他|再换'],

@@ -1,7 +1,7 @@
-import type { LookRecord } from '../looks/look-record'
+import { wishFor } from '../looks/garment-wishes'
 import type { LookRanking } from '../looks/try-on'
 import type { BodyPlan } from './body-plan'
-import { noteIn } from './look-line'
+import { notesIn } from './look-line'
 import { lineFor } from './opinion'
 import { type Language, worded } from './sentence'
 import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
@@ -15,6 +15,8 @@ export interface FashionShow extends Pick<LookRanking, 'rules' | 'provider'> {
   readonly prompt: string
   /** All were on: she waits for the pick. */
   ready: boolean
+  /** One of them was picked. */
+  isPicked?: true
   /** When she stops waiting, ms. */
   until: number
 }
@@ -35,20 +37,24 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   // She poses in what she shows: anything newer ends it.
   const newest = [stylist.begin('clothes'), stylist.begin('body')]
   stylist.dress()
+  stylist.forgetShow()
   stylist.inShow = true
   const goesOn = () => newest.every((isNewest) => isNewest()) && host.getAvatar() === avatar
-  const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
+  const about = showPrompt(plan)
+  const ranking = await looks.rank(avatar, { prompt: about, extra: stylist.extra() })
   if (!goesOn()) return CANCELLED
-  const chosen = chooseShowLooks(catalogue, forTheWater(ranking.ranked))
+  const chosen = isUnknown(stylist, about) ? [] : chooseShowLooks(catalogue, ranking.ranked, about)
   if (chosen.length < 2) {
     stylist.inShow = false
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
-    return failed(noteIn(lang, ranking.notes[0]) || few)
+    return failed(notesIn(lang, ranking.notes) || few)
   }
   const { rules, provider } = ranking
+  const lacks = notesIn(lang, ranking.notes)
   const show: FashionShow = { looks: chosen, prompt, rules, provider, ready: false, until: now() + WAITS }
   stylist.showing = show
-  host.say(worded(lang, 'Ooh, a little fashion show! Here we go.', '好呀，给你走个小秀！'))
+  const opening = worded(lang, 'Ooh, a little fashion show! Here we go.', '好呀，给你走个小秀！')
+  host.say([lacks, opening].filter(Boolean).join(' '))
   // Nobody sees much of clothes that somebody sits in.
   host.getUp()
   await arrived(stylist)
@@ -69,10 +75,10 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   return done(question + placesOf(show, lang), { show: chosen.map(({ title }) => title) })
 }
 
-/** At the beach a second swimsuit is better than a coat. */
-function forTheWater(ranked: readonly LookRecord[]): readonly LookRecord[] {
-  const swimwear = ranked.filter(({ tags }) => tags.includes('swim'))
-  return swimwear.length > 1 && swimwear[0] === ranked[0] ? swimwear : ranked
+/** Three kimonos: she has none, nor anything like them. */
+function isUnknown({ rules }: Stylist, about: string): boolean {
+  const { wanted, missing } = wishFor(rules, about)
+  return wanted.length === 0 && missing.length > 0 && missing.every(({ ids }) => ids.length === 0)
 }
 
 const placesOf = ({ looks }: FashionShow, lang?: Language): string =>
@@ -91,8 +97,8 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   const { pickable: show, host } = stylist
   if (!show) return failed(notShowing(stylist, lang))
   const isNewest = stylist.begin('clothes')
-  // "Not that one, the first": what she wore before the show may be back on her.
-  if (!host.looks.session) stylist.dress()
+  // "Not that one, the first": she may wear something else since.
+  if (host.looks.session?.ranked !== show.looks) stylist.dress()
   stylist.showing = show // she still speaks for herself while the pick goes on
   const index = plan.index ?? (await askWhich(stylist, show, plan))
   if (!isNewest()) return CANCELLED
@@ -102,13 +108,13 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   }
   const { looks: ranked, prompt, rules, provider } = show
   const isOn = await host.looks.present({ ranked, prompt, rules, provider, index }).finally(() => {
-    if (isNewest()) stylist.showing = null
+    if (isNewest()) stylist.leaveShow()
   })
   if (isOn) stylist.remember('liked', picked)
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
   if (!isNewest()) return CANCELLED
   if (!isOn) return failed(worded(lang, 'That one wouldn’t load.', '这套穿不上了。'))
-  stylist.picked = { ...show, until: host.now() + WAITS }
+  Object.assign(show, { isPicked: true, until: host.now() + WAITS })
   const choice = worded(
     lang,
     `Great choice! ${picked.title}. I’ll keep it on. Want me to save it to My Looks?`,

@@ -177,9 +177,20 @@ it('shows a second look for “the other one”, and goes back to the first', as
   expect(wears()).toBe(first)
 })
 
-it('promises nothing when something is to come off that she may have to keep on', async () => {
-  await her.route.run({ kind: 'look', prompt: 'barefoot please' })
-  expect(her.read).toEqual(['I’d better keep my sneakers on.'])
+it.each([
+  ['look', 'barefoot please', ['I’d better keep my sneakers on.']],
+  ['restyle', 'white sneakers', ['I’m wearing that already.']],
+  ['look', 'wear a kimono', ['Sarah has no kimono in her wardrobe.']],
+  [
+    'look',
+    'a wedding dress',
+    ['Sure, let me find a new look.', expect.stringMatching(/^Sarah has no wedding/)],
+  ],
+  ['look', 'a red dress', ['Sure, red dress coming up.', expect.stringMatching(/^Here you go: Red/)]],
+] as const)('promises nothing that she can’t keep: %s, %s', async (kind, prompt, lines) => {
+  void her.route.run({ kind, prompt })
+  await vi.runAllTimersAsync()
+  expect(her.read).toEqual(lines)
 })
 
 it('says so when something has to go that nobody spoke of', async () => {

@@ -1,5 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
-import { HAIR_WORN, HAIRSTYLE, ZH_HAIRSTYLE } from '../looks/prompt-tags'
+import { CLOTH, HAIR_WORN, HAIRSTYLE, ZH_HAIRSTYLE } from '../looks/prompt-tags'
 import { COLOUR, GARMENT, THEME, ZH_COLOUR, ZH_GARMENT } from './clothes-words'
 
 const HESITATION = 'um+|uh+'
@@ -96,8 +96,8 @@ const SOMETHING = new RegExp(
   [
     `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
     "|let'?s try|let's go with|let's see|(?:can|could|shall) we|try|go with|show me|give me|(?:can|could|would|will|have|do) you|(?:got|have)),? )*",
-    'something (?:(?:more|a bit|a little|less) )?',
-    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|an?|this) )?${MOMENT})\\b`,
+    'something (?:(?:more|a bit|a little|less|with|in) )?',
+    `(?:${COLOUR}|${CLOTH}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|an?|this) )?${MOMENT})\\b`,
   ].join(''),
   'i',
 )

@@ -1,5 +1,6 @@
 import { oneOf, phrases } from '../companion/phrases'
 import type { DirectionId } from '../looks/directions'
+import { PIECE as ANY_PIECE } from '../looks/garment-wishes'
 import { HUE, ZH_COLOUR } from './clothes-words'
 
 /** What is said about her looks and poses around a request: several looks, a photo, going back, changing a little. */
@@ -65,9 +66,15 @@ export const LOOKISH = phrases(
   '穿|换|试|来一',
 )
 
+const SEVERAL = '(?:two|three|four|[2-4]|a few|several|a couple of|different|various)'
+/** Of what comes in pairs, "some" is one. */
+const COUNTED = '(?:dresses|(?:top|shirt|t-shirt|blouse|skirt|coat|jacket|blazer|bikini|swimsuit)s)'
+
 /** She shows several looks to choose from. */
 export const SHOW = phrases(
   oneOf(
+    `(?:show me|let me see|can i see|try(?: on)?|model) ${SEVERAL} (?:[^ ]+ ){0,3}${ANY_PIECE}`,
+    `(?:show me|let me see|can i see) (?:some|more) (?:[^ ]+ ){0,2}${COUNTED}`,
     [
       'show me (?:(?:some|a few|several|your|more|different|a couple of) )?',
       // "Options for the flight" are no clothes.
@@ -82,7 +89,7 @@ export const SHOW = phrases(
   ),
   oneOf(
     '给我看看?几套|几套(?:衣服|造型|穿搭)|走(?:一?[个场])?(?:秀|T台)|时装秀|换几套给我看|多给我看几套',
-    '让我[挑选]',
+    '让我[挑选]|(?:给我看看?|让我看看?|试试?)[两三四几2-4][条件双套]',
   ),
 )
 

@@ -6,8 +6,11 @@ import { worded } from './sentence'
 import type { StyleResult } from './style-result'
 import { asksForUsual } from './usual-clothes'
 
-/** What she says at once to a request outside a call; empty where she opens with a line of her own. */
-export function openingLine(plan: BodyPlan): string {
+/**
+ * What she says at once to a request outside a call; empty where she opens with a line of her own.
+ * @param isAsAsked She has what was asked for, and not only what comes nearest: "kimono coming up" would be a lie.
+ */
+export function openingLine(plan: BodyPlan, isAsAsked = true): string {
   const { kind, lang, prompt = '' } = plan
   // She may have to keep it on.
   if ((kind === 'look' || kind === 'restyle') && askedOfClothes(prompt)?.off) return ''
@@ -27,7 +30,7 @@ export function openingLine(plan: BodyPlan): string {
     case 'restyle':
       return worded(lang, 'Sure, let me adjust it.', '好的，我改一下。')
     default:
-      return ackLine(plan)
+      return ackLine(isAsAsked ? plan : { ...plan, prompt: '' })
   }
 }
 

@@ -1,6 +1,7 @@
 import { ALL } from '../looks/change-clothes'
 import { MAKEUP } from '../looks/change-detail'
 import { asNouns, FOOTWEAR, garmentWishes, PIECE } from '../looks/garment-wishes'
+import { promptTags } from '../looks/prompt-tags'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
 import { sentenceOf } from './sentence'
 import { joined } from './unfinished'
@@ -313,5 +314,31 @@ export function askedOfClothes(text: string): SaidOfClothes | null {
   const plain = QUESTION.test(words[0]!.text) ? [] : words.filter(({ part }) => PLAIN.includes(part))
   return saidIn(words) ?? saidIn(plain)
 }
+
+/** "Keep it on", "don't change a thing", "wear that": nothing is to change, whatever is praised with it. */
+export function asksToKeep(text: string): boolean {
+  const words = wordsOf(text)
+  const has = (...parts: readonly WordKind[]) => hasPart({ words }, parts)
+  const isOfThis =
+    words.some((word) => word.part === 'it' && THIS.test(word.text)) &&
+    words.every((word) => OF_THIS.includes(word.part) && word.text !== 'something')
+  if (!has('keep') && !(has('not') && has('change')) && !isOfThis) return false
+  const { tags, colors } = promptTags(text)
+  return tags.size + colors.length === 0 && !has('cut', 'colour', 'shade') && saidIn(words) === null
+}
+const THIS = /^(?:it|this|that|these|those|them)$|^[那这]/
+const OF_THIS: readonly WordKind[] = [
+  'good',
+  'it',
+  'wish',
+  'filler',
+  'is',
+  'i',
+  'all',
+  'and',
+  'stop',
+  'piece',
+]
+
 const PLAIN: readonly WordKind[] = ['piece', 'detail', 'colour', 'shade', 'cut', 'and']
 const QUESTION = /^(?:what|which|how|why|who)$/

@@ -46,6 +46,7 @@ export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan)
   const { deeds } = stylist
   const pose = deeds.latest('pose')
   const isNewest = stylist.begin('clothes')
+  stylist.forgetShow()
   if (target === 'look' && !looks.session)
     return goBack(stylist, { kind: 'back', lang, prompt: 'change back' })
   if ((target === 'pose' && pose) || !looks.session) {

@@ -1,6 +1,7 @@
 import type { LookCatalogue } from '../looks/look-catalogue'
 import { measureLook } from '../looks/look-measure'
 import type { LookRecord } from '../looks/look-record'
+import { MOURNING, promptTags } from '../looks/prompt-tags'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 
@@ -9,9 +10,8 @@ interface Impression {
   readonly look: LookRecord
   /** Its main garment. */
   readonly piece: string
+  /** The colour of that. */
   readonly colour: string
-  /** All its garments. */
-  readonly clothes: string
   /** The names of its main colours. */
   readonly palette: string
 }
@@ -20,40 +20,47 @@ interface Impression {
 export type ShowLook = LookRecord & { readonly paletteNames: string }
 
 const MOST = 3
+/** So many places further down the ranking a look may stand for another main garment, or for another colour of it. */
+const WORTH = 6
 
-/** How two looks of a show are to differ: each rule is tried on the whole ranking before the next, looser one. */
-const DIFFERENT: readonly ((a: Impression, b: Impression) => boolean)[] = [
-  (a, b) => a.piece !== b.piece && a.colour !== b.colour,
-  (a, b) => a.clothes !== b.clothes && a.colour !== b.colour,
-  (a, b) => a.clothes !== b.clothes,
-  () => true,
-]
-
-/** The looks of a show, as different as the ranking allows and in its order. */
+/**
+ * The looks of a show: the best, and then such as differ from it, though nobody at a party wants to see her in what suits
+ * it least. What is made for the water is left there.
+ * @param about what the show is to be about
+ */
 export function chooseShowLooks(
   catalogue: LookCatalogue,
   ranked: readonly LookRecord[],
+  about: string,
 ): readonly ShowLook[] {
-  const seen = ranked.map((look) => impressionOf(catalogue, look))
-  const chosen = new Set<Impression>()
-  for (const differs of DIFFERENT) {
-    for (const one of seen) {
-      if (chosen.size < MOST && !chosen.has(one) && [...chosen].every((other) => differs(one, other))) {
-        chosen.add(one)
-      }
-    }
+  const isDry = !promptTags(about).tags.has('beach')
+  // For a funeral only the best will do.
+  const worth = MOURNING.test(about) ? 0 : WORTH
+  const seen = ranked
+    .filter(({ tags }) => !isDry || !tags.includes('swim'))
+    .map((look) => impressionOf(catalogue, look))
+  const chosen: Impression[] = []
+  while (chosen.length < Math.min(MOST, seen.length)) {
+    const far = (one: Impression, place: number) =>
+      chosen.includes(one)
+        ? Number.POSITIVE_INFINITY
+        : place + worth * Math.max(0, ...chosen.map((other) => likeness(one, other)))
+    const places = seen.map(far)
+    chosen.push(seen[places.indexOf(Math.min(...places))]!)
   }
-  return [...chosen].map(({ look, palette }) => ({ ...look, paletteNames: palette }))
+  return chosen.map(({ look, palette }) => ({ ...look, paletteNames: palette }))
 }
 
+const likeness = (a: Impression, b: Impression): number =>
+  Number(a.piece === b.piece) + Number(a.colour === b.colour)
+
 function impressionOf(catalogue: LookCatalogue, look: LookRecord): Impression {
-  const { parts, families } = measureLook(catalogue, look.selection)
-  const { garments, outfit = '' } = look.selection
+  const { parts, pieces, families } = measureLook(catalogue, look.selection)
+  const piece = parts.get('outer') ?? parts.get('onepiece') ?? parts.get('top') ?? ''
   return {
     look,
-    piece: parts.get('outer') ?? parts.get('onepiece') ?? parts.get('top') ?? '',
-    colour: [...families][0] ?? '',
-    clothes: garments ?? outfit,
+    piece,
+    colour: pieces.find(({ garment }) => garment === piece)?.family ?? '',
     palette: [...families].join(' '),
   }
 }

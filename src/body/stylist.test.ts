@@ -338,6 +338,32 @@ describe('looks', () => {
     expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
   })
 
+  it.each([
+    ['something with sequins', /sparkly v-neck dress/],
+    ['stripes please', /striped chain-belt jeans/],
+    ['wear something with flowers', /floral v-neck dress/],
+  ])('wears a cloth where she has it, whatever she has on: %s', async (prompt, worn) => {
+    for (const before of ['put on a white top', 'put on a red dress']) {
+      await ask(before)
+      void her.stylist.run({ kind: 'restyle', direction: 'another_colour', prompt })
+      await vi.runAllTimersAsync()
+      expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+    }
+  })
+
+  it.each([
+    'don’t change a thing, you look lovely',
+    'love it!! keep the dress',
+    'lovely, wear that',
+    '好看，就穿这个吧',
+  ])('keeps on what is praised: %s', async (prompt) => {
+    await ask('put on a red dress')
+    const before = her.wears()
+    void her.stylist.run({ kind: 'look', prompt })
+    await vi.runAllTimersAsync()
+    expect(her.wears()).toBe(before)
+  })
+
   it('takes only the coat off', async () => {
     await ask('wear a coat')
     const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()
@@ -498,6 +524,33 @@ describe('a fashion show', () => {
     )
     expect(her.remembered.map((one) => one.split(' ')[0])).toEqual(['liked', 'passed', 'passed'])
     expect(her.stylist.showing).toBeNull()
+  })
+
+  const shown = async (sentence: string) => {
+    expect(await ask(sentence)).toMatchObject({ show: { length: 3 } })
+    return her.worn.map((look) => describeSelection(SARAH_CATALOGUE, look))
+  }
+
+  it.each([
+    ['show me some outfits for a wedding', / v-neck dress.* strap heels/],
+    ['show me a few party looks', / v-neck dress.* strap heels/],
+    ['show me some looks for the snow', /boots|coat/],
+    ['show me three dresses', / v-neck dress/],
+    ['show me three bikinis', / bikini/],
+  ])('has nothing in it that doesn’t suit: %s', async (sentence, each) => {
+    const worn = await shown(sentence)
+    expect(new Set(worn).size).toBe(3)
+    for (const look of worn) expect(look).toMatch(each)
+  })
+
+  it('is only over when one is picked, whatever else is said or put on meanwhile', async () => {
+    const [, second] = await shown('show me some outfits')
+    expect(await her.stylist.run({ kind: 'look', prompt: 'a kimono?' })).toMatchObject({ ok: false })
+    await ask('cross your arms')
+    await ask('put on a coat')
+    await ask('make it red')
+    expect(await text('the second one')).toMatch(/^Great choice!/)
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toBe(second)
   })
 
   it('asks again when nobody knows which is meant, and asks the decision service first', async () => {

@@ -14,13 +14,14 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { changeAhead, newLook, restyle } from './change-look'
+import { changeAhead, keptOn, newLook, type OnComing, restyle } from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
+import { asksToKeep } from './said-of-clothes'
 import { strikePose } from './strike-pose'
 import type { StyleResult } from './style-result'
 import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
@@ -81,6 +82,13 @@ export interface StylistOptions {
   sleep(ms: number): Promise<void>
 }
 
+interface RunWith {
+  readonly job?: AheadJob | null
+  readonly via?: PoseVia
+  /** Only of new clothes; all else comes of itself. */
+  readonly comes?: OnComing
+}
+
 const OFFERS_AGAIN = 600_000 // ms
 const REMEMBERED = 4 // looks of each kind that a question carries
 const DESCRIPTION = 300 // characters
@@ -96,8 +104,8 @@ export class Stylist {
   /** From the wish for a show until she waits for the user's pick. */
   inShow = false
   private show: FashionShow | null = null
-  /** The latest show that was picked from: another of its looks may be liked better after all. */
-  picked: FashionShow | null = null
+  /** The latest show that she no longer waits in, though one of its looks may be liked best after all. */
+  private aside: FashionShow | null = null
   /** What she wore before the latest way back, and nothing since: "put it on again" means that. */
   undone: LookPlace | null = null
   /** The latest wish for clothes, where it came to nothing. */
@@ -114,15 +122,16 @@ export class Stylist {
   }
 
   /** Does what a plan asks. Null for what others carry out. */
-  async run(
-    plan: BodyPlan,
-    { job = null, via = 'said' }: { readonly job?: AheadJob | null; readonly via?: PoseVia } = {},
-  ): Promise<StyleResult | null> {
+  async run(plan: BodyPlan, { job = null, via = 'said', comes }: RunWith = {}): Promise<StyleResult | null> {
+    if ((plan.kind === 'look' || plan.kind === 'restyle') && !plan.another && asksToKeep(plan.prompt ?? '')) {
+      job?.drop()
+      return keptOn(plan.lang)
+    }
     switch (plan.kind) {
       case 'look':
-        return newLook(this, plan, job)
+        return newLook(this, plan, job, comes)
       case 'restyle':
-        return restyle(this, plan, job)
+        return restyle(this, plan, job, comes)
       case 'show':
         return fashionShow(this, plan)
       case 'pick':
@@ -160,9 +169,10 @@ export class Stylist {
     return kind === 'pose' ? poses.ahead({ prompt }) : null
   }
 
-  /** Notes that her look is about to change. */
+  /** Notes that her look is about to change. Of a show that waited for it the user may still pick a look. */
   dress({ isSaved = false } = {}): void {
-    this.picked = null
+    if (this.showing?.ready) this.leaveShow()
+    else if (this.aside?.isPicked) this.aside = null
     this.undone = null
     const { looks } = this.host
     const before = looks.place()
@@ -186,6 +196,19 @@ export class Stylist {
   /** Ends all that is under way. */
   stop(): void {
     this.begin('clothes')
+    this.forgetShow()
+  }
+
+  /** She no longer waits for a pick. */
+  leaveShow(): void {
+    this.aside = this.show
+    this.show = null
+  }
+
+  /** None of its looks can be picked any more. */
+  forgetShow(): void {
+    this.aside = null
+    this.show = null
   }
 
   /** Ends a show under way; one that waits for the user's pick goes on waiting. */
@@ -203,13 +226,13 @@ export class Stylist {
   }
 
   /**
-   * Begins a request about this of her: any show ends, and an older request about the same. New clothes end a pose in
-   * the making as well, since she lets go of it for them; a pose leaves clothes that are on their way. The answer
+   * Begins a request about this of her: a show under way ends, and an older request about the same. New clothes end a
+   * pose in the making as well, since she lets go of it for them; a pose leaves clothes that are on their way. The answer
    * tells whether nothing newer has ended this request.
    */
   begin(subject: Subject): () => boolean {
     this.inShow = false
-    this.show = null
+    if (!this.show?.ready) this.show = null
     this.serials.body++
     if (subject === 'body') this.acts = false
     if (subject === 'clothes') this.serials.clothes++
@@ -227,10 +250,10 @@ export class Stylist {
     this.show = show
   }
 
-  /** The show whose looks can be picked: the one that waits for it, or the one that she wears a look of. */
+  /** The show whose looks can be picked: the one that waits for it, or the latest. */
   get pickable(): FashionShow | null {
-    if (this.picked && this.host.now() > this.picked.until) this.picked = null
-    return this.showing ?? this.picked
+    if (this.aside && this.host.now() > this.aside.until) this.aside = null
+    return this.showing ?? this.aside
   }
 
   /**

@@ -1,7 +1,7 @@
 import { describeSelection } from '../looks/look-measure'
 import { promptTags } from '../looks/prompt-tags'
 import type { BodyPlan } from './body-plan'
-import { newLook } from './change-look'
+import { keptOn, newLook } from './change-look'
 import { type Language, worded } from './sentence'
 import { done, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -121,9 +121,9 @@ export async function answerOffer(
   const { offering } = stylist
   stylist.offering = null
   if (answer !== 'yes' && target === 'pose') return done(worded(lang, 'Okay.', '好的。'))
-  if (answer !== 'yes') return done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
+  if (answer !== 'yes') return keptOn(lang)
   if (!offering) return null
   // Her own words for a style are nothing that the user reads as theirs.
   const style = OFFERS.get(offering.style)?.words ?? offering.style
-  return newLook(stylist, { kind: 'look', prompt: '', slots: { style }, lang, source: 'rulo' }, null)
+  return newLook(stylist, { kind: 'look', prompt: '', slots: { style }, lang, source: 'rulo' })
 }

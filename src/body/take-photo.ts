@@ -33,7 +33,7 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   const [, clothes = '', chinese = clothes] = DRESSED.exec(prompt) ?? []
   let tryOn: TryOn | null = null
   if (garmentWishes(chinese).length > 0) {
-    const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang }, null)
+    const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang })
     if (!dressed.ok) return dressed
     tryOn = looks.session
   }

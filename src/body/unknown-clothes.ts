@@ -54,3 +54,12 @@ export function nothingLike(catalogue: LookCatalogue, text: string): string {
   if (chinese && !THING.test(chinese)) return hasNone(rules, role ? `${thing} costume` : chinese)
   return ANY.test(text) ? '' : 'I’m not sure what I should change for that.'
 }
+
+/** Whether a text names a garment that she hasn't got, or a colour that it doesn't come in. */
+export function lacksAny(catalogue: LookCatalogue, text: string): boolean {
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules) return false
+  const request = readRequest(rules, text)
+  const { wanted, missing } = request.wish
+  return missing.length > 0 || colourNotes({ catalogue, rules, request }, wanted).length > 0
+}

@@ -192,7 +192,10 @@ function wordsFor(
   }
   // "In white", "another colour": of what was changed last.
   const colours = familiesOf(coloursIn(on))
-  const meant = pieceMeant(worn, garments, colours)
+  const comes = (garment: Garment) => comesIn(worn.catalogue, garment, colours)
+  // Sequins come on none of this. Red would do for blue, but nothing does for them.
+  const isElsewhere = !colours.every(isHue) && !garments.some(comes)
+  const meant = isElsewhere ? null : pieceMeant(worn, garments, colours)
   if (isNamed(on) && on.includes(ALL)) return withOutfit(on, rules, garments)
   // "That dress, the green one" has named it already.
   if (isNamed(on))
@@ -353,7 +356,7 @@ function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
   const isFresh = ({ id }: Garment) => fresh.includes(id)
   // "The same in blue", of a coat that doesn't come in it, is no word on her shirt: the nearest colour will do.
-  const only = fresh.length === 1 ? large.find(isFresh) : undefined
+  const only = fresh.length === 1 && families.every(isHue) ? large.find(isFresh) : undefined
   return (
     large.find((one) => isFresh(one) && comes(one)) ??
     only ??

@@ -1,4 +1,4 @@
-import { colorMatch, gapTo, hasColour } from './colour-names'
+import { colorMatch, gapTo, hasColour, isHue } from './colour-names'
 import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_HARMONY } from './harmony'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
@@ -63,7 +63,10 @@ export function colorings(
     kept,
   }: ColouringWish,
 ): readonly Colouring[] {
-  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired, fitting, made })
+  // Sequins or flowers of no one garment: on whichever she has them.
+  const cloths = paired.size > 0 ? [] : wanted.filter((word) => !isHue(word))
+  const hasCloth = (piece: ColourPiece) => cloths.some((cloth) => hasColour(piece, cloth))
+  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired, fitting, made, cloths })
   const schemes = (rules.schemes ?? [])
     .map((scheme) => scheme.filter((slot) => options.has(slot)))
     .filter((scheme) => scheme.length > 1)
@@ -91,7 +94,11 @@ export function colorings(
     })
   }
   const rank = ({ harmony: { score }, colorMatch: match, pieces }: Colouring) =>
-    score + 0.5 * match + 0.5 * shareIn(pieces, fitting) + (prints ? printBonus(pieces) : 0)
+    score +
+    0.5 * match +
+    0.5 * shareIn(pieces, fitting) +
+    (prints ? printBonus(pieces) : 0) +
+    Number(pieces.some(hasCloth))
   return found.toSorted((a, b) => rank(b) - rank(a))
 }
 
@@ -109,7 +116,10 @@ function colourOptions(
     paired,
     fitting = [],
     made = [],
-  }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting' | 'made'>,
+    cloths,
+  }: Pick<ColouringWish, 'prints' | 'kept' | 'paired' | 'fitting' | 'made'> & {
+    readonly cloths: readonly string[]
+  },
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
   const offered = (slot: string, asked: readonly string[]) => {
@@ -135,7 +145,7 @@ function colourOptions(
     if (!isMade && comesIn({ hex: original }) && !variants.some(({ id }) => comesIn(swatch(catalogue, id)!)))
       continue
     for (const slot of colors) {
-      const measured = offered(slot, slot === own ? asked : [])
+      const measured = offered(slot, slot === own ? [...asked, ...cloths] : [])
       const worn = measured.filter(({ id }) => id === kept.get(slot))
       if (measured.length === 0 || options.has(slot) || (kept.has(slot) && !kept.get(slot))) continue
       const named = slot === own ? nearestTo(catalogue, measured, asked) : measured

@@ -89,7 +89,17 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     })
   // What she has for the occasion comes first, but who has seen that is to see other colours.
   const colours = request.made.length > 0 ? [...colour(request.made).slice(0, 1), ...colour([])] : colour([])
-  return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
+  return variedFirst(colours)
+    .slice(0, COLOURINGS)
+    .map((colouring) => compose(composing, garments, colouring, hair))
+}
+
+/** The best of each colour of her clothes, and then what differs only in her shoes: six green dresses are one. */
+function variedFirst(colours: readonly Colouring[]): readonly Colouring[] {
+  const seen = new Set<string>()
+  const isNew = ({ pieces }: Colouring) => seen.size < seen.add(mainColours(pieces)).size
+  const fresh = colours.filter(isNew)
+  return [...fresh, ...colours.filter((colouring) => !fresh.includes(colouring))]
 }
 
 /** The colours of what she has on or has had on before; what she never wore comes as it was made. */
@@ -286,4 +296,10 @@ function paletteTags(palette: readonly string[]): readonly string[] {
 
 /** Never equal to a signature: both kinds of key lie in one list. */
 const visualKey = (combination: string, pieces: readonly ColourPiece[]) =>
-  `visual:${JSON.stringify([combination, pieces.filter(isMain).map(({ hex }) => colorName(hex))])}`
+  `visual:${JSON.stringify([combination, mainColours(pieces)])}`
+
+const mainColours = (pieces: readonly ColourPiece[]): string =>
+  pieces
+    .filter(isMain)
+    .map(({ hex }) => colorName(hex))
+    .join()

@@ -78,7 +78,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'dress',
     say: 'a dress',
-    en: '(?:dress|gown|sundress|frock)(?!\\s*up\\b)',
+    en: '(?:(?:sun)?dress(?:es)?|(?:gown|frock)s?)(?!\\s*up\\b)',
     zh: '连衣裙|长裙礼服|礼服',
     label: /\bdress\b/i,
     near: ['skirt'],
@@ -265,7 +265,7 @@ export interface GarmentWish {
 const TO_DRESS = new RegExp(
   [
     '(?:^|[,.;!] *|\\b(?:please|now|and|then|so|to|you|just|ok|okay) )dress(?: up)? (?=(?:for|like|as|in|to|so|the part)\\b)',
-    '|\\bdress(?:ed)? down\\b|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
+    '|\\bdresses (?=(?:like|as|so|well|badly|better)\\b)|\\bdress(?:ed)? down\\b|\\bdress(?: up| down)? (?=(?:warm|smart|casual|formal|nice|light|comfortabl|according|appropriate|proper|suitabl)\\w*)',
   ].join(''),
   'gi',
 )

@@ -23,7 +23,7 @@ export interface GenerateOptions {
   readonly count?: number
   /** Garment keys to compose from; all that she can wear when left out. */
   readonly only?: readonly string[]
-  /** Most looks of one set of garments; 0 leaves it to the size of her wardrobe. */
+  /** Most looks of one set of garments; 0 leaves it to how many sets answer. */
   readonly perSet?: number
   /**
    * The garments whose colour may change, by id. All else that she wears, or has worn before, is worn as it was, and so
@@ -65,7 +65,7 @@ export function generateLooks(catalogue: LookCatalogue, options: GenerateOptions
     worn: signatureOf(current, rules),
     recent,
     count,
-    perSet: perSet || (sets.length > 6 ? 2 : 5),
+    perSet,
   })
   return { looks: chosen.map(recordOf), notes: lookNotes(composing, looks) }
 }

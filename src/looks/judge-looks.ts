@@ -8,6 +8,7 @@ import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
 import { shareIn } from './occasion-colours'
 import { hasAll } from './paired-colours'
+import { MOURNING } from './prompt-tags'
 import type { Random } from './seeded'
 
 /** A composed look as it answers a request. */
@@ -38,6 +39,8 @@ const SMART = 1.6
 const SMART_AT_WORK = 1.5
 /** How much a coat takes from a look for indoors. */
 const COAT = 0.2
+/** How much worse a tier gets by garments that were named and aren't worn: more than by all else. */
+const GARMENTS = 16
 
 /** Judges looks against a request, and against each other. */
 export function judgeLooks(
@@ -51,7 +54,8 @@ export function judgeLooks(
     const { met, bonus } = wishMarks(request, look)
     const occasion = occasionFit(request, look)
     const print = request.prints ? printBonus(look.pieces) : 0
-    const colours = (request.wished.length > 0 ? NAMED : FITTING) * shareIn(look.pieces, request.fitting)
+    const isNamed = request.wished.length > 0 || MOURNING.test(request.words)
+    const colours = (isNamed ? NAMED : FITTING) * shareIn(look.pieces, request.fitting)
     const score = request.empty
       ? look.harmony.score + 0.12 * random()
       : 0.45 * look.harmony.score +
@@ -69,6 +73,9 @@ export function judgeLooks(
     }
   })
 }
+
+/** How many of the garments named a look goes without: 0 for none, 1 for some, 2 for all of them. */
+export const lacksGarments = ({ tier }: Pick<JudgedLook, 'tier'>): number => Math.floor(tier / GARMENTS)
 
 /** Whether a look wears any of these garments. */
 const wearsAny = ({ garments }: Pick<ComposedLook, 'garments'>, ids: readonly string[]): boolean =>
@@ -194,7 +201,7 @@ function tiers(
     const worn = wish.wanted.filter(({ ids }) => wearsAny(look, ids)).length
     const unworn = worn > 0 ? 1 : 2
     return (
-      16 * (worn === wish.wanted.length ? 0 : unworn) +
+      GARMENTS * (worn === wish.wanted.length ? 0 : unworn) +
       8 * (near.length > 0 && !wearsAny(look, near) ? 1 : 0) +
       2 * (wished.length > 0 ? colourTier(look) : 0) +
       (offSeason(look) || misplaced(look) || covered(look) || offShade(look) ? 1 : 0)

@@ -34,7 +34,7 @@ const WARM_DAY =
  */
 const OCCASIONS: Readonly<Record<string, RegExp>> = {
   beach:
-    /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
+    /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|(?<!(?:christmas|xmas|winter|ski|skiing|snow) )(?:vacation|holiday)|海滩|海边|海洋|大海|泳|度假/i,
   summer: /summer|picnic|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
   winter:
     /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus (?:\d|ten|twenty|thirty)|below zero|冬|雪|冷|零下/i,
