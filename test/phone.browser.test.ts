@@ -228,6 +228,19 @@ it('lets her think, talk and rest while she answers, and draws her less while th
   await phone.page.close()
 })
 
+it('says when her page has lost its script, and loads her anew', async () => {
+  const phone = await lab.newPage({ viewport: { width: 390, height: 700 } })
+  await phone.addInitScript(await unseenCharacter())
+  await phone.route('**/page/puppy', (route) => route.abort())
+  await phone.goto(`${lab.host.origin}/?character=puppy`)
+  await phone.locator('.trouble').waitFor()
+  await phone.unroute('**/page/puppy')
+  await phone.getByText('Try again').click()
+  await until(() => phone.evaluate(() => document.getElementById('status')?.textContent === 'online'))
+  expect(await phone.locator('.trouble, .answers').count()).toBe(0)
+  await phone.close()
+})
+
 it('comes whatever is damaged in the browser, still has the chat after a reload, and closes a menu on "Back"', async () => {
   const phone = await Phone.open('puppy')
   await phone.page.evaluate(() => {

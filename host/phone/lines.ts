@@ -51,7 +51,7 @@ export class Lines {
   }
 
   /** Answers to tap below a question of hers. They go with the next line of the user's. */
-  offer(answers: readonly string[], choose: (answer: string) => void): void {
+  offer(answers: readonly string[], choose: (answer: string) => void): HTMLElement {
     const line = this.add('answers', '')
     for (const answer of answers) {
       const button = document.createElement('button')
@@ -61,6 +61,7 @@ export class Lines {
       line.append(button)
     }
     this.toNewest()
+    return line
   }
 
   /** The place of a photo that is being taken. */

@@ -36,10 +36,14 @@ let askedAt = Number.NEGATIVE_INFINITY
 let presence = 'arriving…'
 /** The pose of the library that she was last told to take, by a menu or in the chat. */
 let taken = ''
+/** Why she isn't here, and the offer to load her anew. */
+let absence: readonly HTMLElement[] = []
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
-const stage = new StageLink(stageAddress(), hear)
+const stage = new StageLink(stageAddress(), hear, () => {
+  offerAnew(`${name} hasn’t come. The connection may be slow.`)
+})
 const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent)
 const sheet = new Sheet(
   find('sheet'),
@@ -225,6 +229,8 @@ async function takePhoto(): Promise<void> {
 function hear(message: StageMessage): void {
   switch (message.type) {
     case 'ready':
+      forgetAbsence()
+      find('photo').hidden = false
       void pictures.readPhotos()
       if (!conversation.calling) status('online')
       break
@@ -236,7 +242,7 @@ function hear(message: StageMessage): void {
       status('not available')
       find('photo').hidden = true
       phone.classList.remove('arriving')
-      lines.add('trouble', String(message.message))
+      offerAnew(String(message.message))
       break
     case 'notice':
       if (message.user) tell(String(message.message))
@@ -275,6 +281,22 @@ function hear(message: StageMessage): void {
       break
   }
   if ('catalogue' in message || message.type === 'opacity') refresh()
+}
+
+/** She isn't here: tells why, and lets the user try again. */
+function offerAnew(why: string): void {
+  forgetAbsence()
+  const retry = () => {
+    forgetAbsence()
+    status('arriving…')
+    phone.classList.add('arriving')
+    stage.open()
+  }
+  absence = [lines.add('trouble', why), lines.offer(['Try again'], retry)]
+}
+
+function forgetAbsence(): void {
+  for (const line of absence) line.remove()
 }
 
 /** What is still under way is shown while it is; anything else stays in the chat. */
