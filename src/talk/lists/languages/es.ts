@@ -1,3 +1,4 @@
+import { SEP } from '../list-marker'
 import { LATIN, type ListLanguage } from './list-language'
 
 /** What a list may be made of. */
@@ -34,8 +35,10 @@ export const es: ListLanguage = {
     '(?:is|s|are|re|be|es|eres|soy) n[úu]mero uno', // also after "it’s" and "you’re"
     'primera vez',
     '[úu]ltim[oa] (?:vez|momento|d[íi]a|hora)',
-    `(?:un|al|el|del|este|ese|cada|medio) segundo(?! (?:lugar|${THING}))`,
-    `(?:el|un|al|del|mi|tu|su|este|ese) cuarto(?! (?:lugar|${THING}))`,
+    `(?:un|al|en el|del|este|ese|cada|medio) segundo(?! (?:lugar|${THING}))`,
+    `(?:en el|un|al|del|mi|tu|su|este|ese) cuarto(?! (?:lugar|${THING}))`,
+    // Before a pause it is the second thing, and no moment.
+    `el (?:segundo|cuarto)(?! (?:lugar|${THING})| ?${SEP})`,
     'primer ministro',
     'de primera',
     'a la primera',

@@ -1,3 +1,4 @@
+import { SEP } from '../list-marker'
 import { LATIN, type ListLanguage } from './list-language'
 
 /** What a list may be made of. */
@@ -36,7 +37,9 @@ export const pt: ListLanguage = {
     'primeira vez|[úu]ltima (?:vez|hora)|[úu]ltimo (?:momento|dia)',
     `um segundo(?! (?:${THING}))`,
     'segundo (?:el[ea]s?|[oa]s?|me|dizem)',
-    `(?:o|um|no|meu|seu) quarto(?! (?:lugar|${THING}))`,
+    `(?:um|no|meu|seu) quarto(?! (?:lugar|${THING}))`,
+    // Before a pause it is the fourth thing, and no room.
+    `o quarto(?! (?:lugar|${THING})| ?${SEP})`,
     'primeiro(?:-| )ministro',
     'dois ou tr[êe]s',
     // Monday, Wednesday and Thursday are called by their numbers.
