@@ -89,11 +89,9 @@ describe('her body while she talks', () => {
     expect(motion.active?.id).toBe('dance')
     expect(talk.busy()).toBe(true)
     talk.planner.add(talk.lastVoice + 0.5, 1, { forceVariant: 'nod' })
-    let nod = 0
-    await run(1, { speaking: true }, (output) => {
-      nod = Math.max(nod, output!.head.pitch)
-    })
-    expect(nod).toBeGreaterThan(0.01)
+    const pitches: number[] = []
+    await run(1, { speaking: true }, (output) => pitches.push(output!.head.pitch))
+    expect(Math.max(...pitches) - Math.min(...pitches)).toBeGreaterThan(0.01)
     expect(motion.active?.id).toBe('dance')
     motion.stop()
     await run(1, { speaking: true })

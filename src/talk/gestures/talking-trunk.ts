@@ -76,9 +76,10 @@ export class TalkingTrunk {
   }
 
   /** Adds what her words do with her head. */
-  private bear({ head, mode, style, sorrow, avatar }: AvatarTalk, { t, dt, recent, busy }: TalkFrame): void {
+  private bear(talk: AvatarTalk, { t, dt, recent, busy }: TalkFrame): void {
+    const { head, mode, style, sorrow, avatar, replies } = talk
     const { output } = this
-    const bearing = head.step(t, recent && style !== 'clips', sorrow)
+    const bearing = head.step(t, recent && replies && style !== 'clips', sorrow)
     // Others take her body and let it go in the middle of a turn of her head.
     const wanted = busy ? SIZE.busy : mode === 'subtle' ? SIZE.subtle : SIZE.whole
     const size = this.springs.step('size', wanted, dt, SIZE.omega)

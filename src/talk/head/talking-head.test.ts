@@ -55,6 +55,15 @@ describe('her head', () => {
     }
   })
 
+  it('moves as she speaks though nobody tells her words, and is home again after it', () => {
+    const head = new TalkingHead({ random: seeded(2) })
+    const turns = []
+    for (let t = 0; t < 12; t += 1 / 60) turns.push(head.step(t, t < 9, 0).turn)
+    expect(Math.max(...turns.slice(0, 120).map(Math.abs))).toBeGreaterThan(3)
+    expect(Math.max(...turns) - Math.min(...turns)).toBeGreaterThan(9)
+    expect(turns.at(-1)).toBeCloseTo(0)
+  })
+
   it('looks away before an answer, eyes first, and is back on its point', () => {
     const frames = film(STORY)
     const away = frames.findIndex(({ lookX }) => Math.abs(lookX) > 0.2)

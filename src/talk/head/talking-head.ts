@@ -96,8 +96,8 @@ export class TalkingHead {
   private way = 1
   private manner: Manner | null = null
   private movedAt = Number.NEGATIVE_INFINITY
-  /** When she moves on though the phrase does not. */
-  private nextAt = Number.POSITIVE_INFINITY
+  /** When she moves on though the phrase does not: at once where she speaks without one, as words may never come. */
+  private nextAt = Number.NEGATIVE_INFINITY
   /** Until then she stays as she is without a word. */
   private staysUntil = 0
   /** Until then she looks away before an answer. */
@@ -118,6 +118,7 @@ export class TalkingHead {
     this.coming.length = 0
     this.manner = null
     this.next = null
+    this.nextAt = Number.NEGATIVE_INFINITY
     this.thinksUntil = 0
     this.stress = null
     this.strike.clear()
@@ -204,7 +205,7 @@ export class TalkingHead {
     const manner = this.manner === 'counts' ? 'tells' : (this.manner ?? (sorrow > SAD ? 'consoles' : 'tells'))
     if (manner !== 'consoles' && this.random() < 0.5) this.way = -this.way
     this.manner = manner
-    this.bear(MANNERS[manner], t, 0.75)
+    this.bear(MANNERS[manner], t, t < this.staysUntil ? 0.75 : 1)
   }
 
   private bear(bearing: Carriage, t: number, size: number): void {
@@ -227,7 +228,7 @@ export class TalkingHead {
   private goHome(t: number): void {
     this.manner = null
     this.next = null
-    this.nextAt = Number.POSITIVE_INFINITY
+    this.nextAt = Number.NEGATIVE_INFINITY
     this.look(0, 0, t)
     for (const name of HEAD) this.moves[name].go(0, t, TIME.home)
   }
