@@ -67,8 +67,11 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     },
   ],
   ['Mth.Sml.Cls.1', { ...smile(1.4), ...both('cheekSquint', 0.3) }],
-  // Her head goes over, and her eyes melt: a smile alone is what she always has.
-  ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 1.4, headTiltRight: 1.9, tailWag: 1.2 }],
+  // Her head goes over and she beams, wide awake: a smile alone is what she always has, and with melting eyes she dozed.
+  [
+    'Mth.Sml.Cls.2',
+    { ...smile(1.4), jawOpen: 1.1, ...both('browOuterUp', 0.6), headTiltRight: 1.9, tailWag: 1.6 },
+  ],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
   ['Mth.Sml.Tng.1', { jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],

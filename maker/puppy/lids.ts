@@ -40,7 +40,6 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['browInnerUp', { upper: 41, lower: -43, sad: 32, swell: -1 }],
   ['Eye.low.lid', { upper: -24, lower: -37, shut: 0.7 }],
   ['Eye.happy', { upper: 36, lower: -29 }],
-  ['Mth.Sml.Cls.2', { upper: 28, lower: -38, sad: 14, swell: 0 }],
   // They come beside heavy lids, and would doze off.
   ['Brow.up', { upper: 86, lower: -43 }],
   ['Brow.low', { upper: 70, lower: -43, sad: -16, swell: 0 }],

@@ -3,10 +3,12 @@ import { Unanswered } from '../renderer/patience'
 import { messageOf } from './bridge'
 import { missingColours } from './choose'
 import type { Page } from './page'
-import { nextFrame, sleep } from './sleep'
+import { nextFrame, restAfter, sleep } from './sleep'
 
 /** How long whoever was silent is left in peace. */
 const AGAIN = 20_000 // ms
+/** How long her shapes are unpacked at once. In a row of frames, a busy phone took seconds for it. */
+const AT_ONCE = 6 // ms
 
 /**
  * Asks again for what never answered as she came, her motions or her colours, while somebody sees her without them.
@@ -33,9 +35,14 @@ export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> 
   }
 }
 
-/** Brings what her face can do beyond her first picture. */
+/** Brings what her face can do beyond her first picture. A feeling that is still on when it is there shows then. */
 export const bringShapes = (page: Page, avatar: Avatar3D): Promise<void> =>
-  orWithTheRest(page, avatar, async () => avatar.lateShapes?.bring(avatar.model!, nextFrame))
+  orWithTheRest(page, avatar, async () => {
+    await avatar.lateShapes?.bring(avatar.model!, { unpacked: restAfter(AT_ONCE), worn: nextFrame })
+    const now = performance.now()
+    for (const face of [page.face, page.instinct?.face]) face?.beginAgain(now)
+    page.loop.repaint()
+  })
 
 /** Brings the smiles that were sculpted for her. */
 export const bringSculpts = (page: Page, avatar: Avatar3D): Promise<void> =>

@@ -38,6 +38,8 @@ const FACE = {
   ],
 }
 
+const pauses = { unpacked: async () => {}, worn: async () => {} }
+
 afterEach(() => vi.unstubAllGlobals())
 
 it('has shapes that wait move nothing until their file comes, also when it is lost at first', async () => {
@@ -66,13 +68,13 @@ it('has shapes that wait move nothing until their file comes, also when it is lo
     return address === lost ? Promise.reject(new Error('lost')) : arrived(address)
   }
   vi.stubGlobal('fetch', losing(FACE.buffers[1].uri))
-  await expect(late!.bring(scene, async () => {})).rejects.toThrow()
+  await expect(late!.bring(scene, pauses)).rejects.toThrow()
   expect(shapes()).toEqual([1, 0, 3])
 
   vi.stubGlobal('fetch', losing(''))
   asked.length = 0
   const before = geometry.morphAttributes.position
-  await late!.bring(scene, async () => {})
+  await late!.bring(scene, pauses)
   expect(shapes()).toEqual([1, 2, 3])
   expect(asked).toEqual([FACE.buffers[1].uri])
   expect(geometry.morphAttributes.position).not.toBe(before)

@@ -34,8 +34,11 @@ interface LoaderInternals {
 
 type Offsets = BufferAttribute | InterleavedBufferAttribute
 
-/** Unpacked between two frames: a phone takes a few milliseconds for them. */
-const AT_ONCE = 12
+/** Lets the page do something else: between two shapes that are unpacked, and between two meshes that put theirs on. */
+interface Pauses {
+  unpacked(): Promise<void>
+  worn(): Promise<void>
+}
 
 /** A file of shapes: its number in the document, and those of all offsets in it. */
 interface ShapeFile {
@@ -84,30 +87,44 @@ export class LateShapes {
   /**
    * Fetches the shapes file by file, and gives them to the model's meshes. Fails when one can't be had, and may then be
    * asked again.
-   * @param pause Lets the page do something else.
    */
-  async bring(model: Object3D, pause: () => Promise<void>): Promise<void> {
-    for (; this.files.length > 0; this.files.shift()) await this.bringFile(this.files[0], model, pause)
+  async bring(model: Object3D, pauses: Pauses): Promise<void> {
+    // The next one is on its way while the first is unpacked.
+    const coming = this.files.map(({ buffer }) => this.fetch(buffer))
+    for (const file of coming) {
+      // Whoever waits for it hears.
+      file.catch(() => {})
+    }
+    for (const file of coming) {
+      await this.unpack(this.files[0], await file, model, pauses)
+      this.files.shift()
+    }
   }
 
-  private async bringFile(
-    { buffer, offsets }: ShapeFile,
-    model: Object3D,
-    pause: () => Promise<void>,
-  ): Promise<void> {
+  private async fetch(buffer: number): Promise<ArrayBuffer> {
     const { json, options } = this.parser
-    const { cache } = this.parser as unknown as LoaderInternals
     const { uri = '' } = (json as ModelDocument).buffers![buffer]
     const file = await fetchFile(LoaderUtils.resolveURL(uri, options.path))
-    cache.add(`buffer:${buffer}`, file.arrayBuffer())
+    return file.arrayBuffer()
+  }
+
+  private async unpack(
+    { buffer, offsets }: ShapeFile,
+    file: ArrayBuffer,
+    model: Object3D,
+    pauses: Pauses,
+  ): Promise<void> {
+    const { cache } = this.parser as unknown as LoaderInternals
+    cache.add(`buffer:${buffer}`, Promise.resolve(file))
     const come = new Map<Offsets, Offsets>()
     for (const index of offsets) {
-      if (come.size % AT_ONCE === 0) await pause()
+      await pauses.unpacked()
       come.set(await this.parser.getDependency('accessor', index), await this.read(index))
     }
     cache.remove(`buffer:${buffer}`)
     for (const { morphAttributes } of geometriesOf(model)) {
-      await pause()
+      if (!morphAttributes.position?.some((offsets) => come.has(offsets))) continue
+      await pauses.worn()
       // A new list tells whoever has measured the old one.
       for (const name of ['position', 'normal'] as const)
         morphAttributes[name] &&= morphAttributes[name].map((offsets) => come.get(offsets) ?? offsets)

@@ -47,6 +47,17 @@ describe('FaceDirector', () => {
     expect(shownAt('playful', 'eyeBlinkLeft', 4000)).toBe(0)
   })
 
+  it('shows a feeling whole that was on before her face could do it', () => {
+    const director = new FaceDirector(average)
+    director.show('sad', 0, has)
+    play(director, 0, 6000)
+    director.beginAgain(6000)
+    expect(play(director, 6000, 6016).mood.sad).toBeLessThan(0.2)
+    expect(play(director, 6016, 11_000).mood.sad).toBeGreaterThan(0.7)
+    director.beginAgain(20_000)
+    expect(play(director, 19_000, 21_000).mood.sad).toBe(0)
+  })
+
   it('makes a new feeling wait until the one before has been seen', () => {
     const director = new FaceDirector(average)
     director.show('smile', 0, has)

@@ -55,7 +55,7 @@ export interface ExpressionLevel {
   readonly parts: readonly BoundFacePart[]
   readonly isPosed: boolean
   /** ms */
-  readonly start: number
+  start: number
   readonly sustain: number
   /** No two showings are the same size. */
   readonly gain: number
@@ -122,6 +122,19 @@ export class FaceDirector {
     if (this.lead && now - this.lead.start > DWELL) {
       this.lead.until = Math.min(this.lead.until, now + LETTING_GO)
     }
+  }
+
+  /**
+   * What she feels comes over her anew, and stays as long as if she had only just begun: until now her face hadn't the
+   * shapes to show it.
+   */
+  beginAgain(now: number): void {
+    const lead = this.leading(now)
+    const felt = lead && this.levels.get(lead.name)
+    if (!felt) return
+    lead.until = Math.max(lead.until, now + EXPRESSIONS[lead.name].hold)
+    felt.start = now
+    felt.level = 0
   }
 
   /** Forgets everything asked for; what shows fades out. */
