@@ -13,8 +13,8 @@ import { goBack } from './go-back'
 import { isNearest, lookLine, notesIn } from './look-line'
 import { byDegrees, meansAnother, meansEarrings, namedChange, wornBy } from './named-change'
 import { lineFor } from './opinion'
-import { askedOfClothes, IT } from './said-of-clothes'
-import { asksForSaved, wearSaved } from './saved-looks'
+import { askedOfClothes, asksToKeep, IT } from './said-of-clothes'
+import { asksForSaved, asksToPutAway, putsNothingAway, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -27,6 +27,13 @@ export type OnComing = (isAsAsked: boolean) => void
 /** She stays as she is. */
 export const keptOn = (lang: BodyPlan['lang']): StyleResult =>
   done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
+
+/** What she answers to a line about her clothes that changes none. Null for any other. */
+export function staysAsSheIs(plan: BodyPlan): StyleResult | null {
+  const { another, prompt = '', lang } = plan
+  if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
+  return !another && asksToKeep(prompt) ? keptOn(lang) : null
+}
 
 /** A new look for the user's words, or what they name of one with the rest as it is. */
 export function newLook(

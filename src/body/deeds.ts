@@ -49,6 +49,8 @@ export interface PoseDeed extends Change {
   readonly kind: 'pose'
   /** What it was chosen for, when it was asked for in words: "another pose" goes on from there. */
   readonly chosen: LastPose | null
+  /** She has only taken it to have her picture taken: nobody asked for it. */
+  readonly isForPhoto?: true
   /** What she says to "save it" when the pose is kept already; empty for one that can be saved. */
   kept(lang?: Language): string
 }
@@ -61,6 +63,10 @@ export type Changed = Exclude<Deed, WalkDeed | FaceDeed>
 const REMEMBERED = 16 // deeds
 /** So long after a deed a line may be about it: "the blue one", "another one", "I liked the first one better". */
 export const TALKED_ABOUT = 120_000 // ms
+
+/** What of her can be liked better than something before it, whatever photos were taken meanwhile. */
+export const isAsked = (deed: Deed): deed is LookDeed | PoseDeed =>
+  deed.kind === 'look' || (deed.kind === 'pose' && !deed.isForPhoto)
 
 /**
  * What was done to her lately: what "go back", "save it", "another" and "the first one" mean. A deed is noted as it
@@ -104,6 +110,11 @@ export class Deeds {
     return this.all.filter(isNamed).findLast((deed) => deed.shows()) ?? null
   }
 
+  /** The latest look or pose that somebody asked for and that still shows. */
+  get latestAsked(): LookDeed | PoseDeed | null {
+    return this.all.filter(isAsked).findLast((deed) => deed.shows()) ?? null
+  }
+
   /** The first change of her clothes that is remembered, though others came over it. Null without one. */
   get firstLook(): LookDeed | null {
     return this.all.find((deed) => deed.kind === 'look') ?? null
@@ -112,13 +123,15 @@ export class Deeds {
   /**
    * What she has done one after the other of the latest kind, the newest last, while a line may still be about it.
    * She may have left a pose since; clothes that she no longer wears don't count.
+   * @param counts what there is to compare, when it isn't all of it
    */
-  recent(now: number): readonly Changed[] {
+  recent(now: number, counts: (deed: Deed) => boolean = () => true): readonly Changed[] {
     const walked = this.all.findLastIndex(({ kind }) => kind === 'walk')
     const done = this.all.filter(
       (deed, i): deed is Changed =>
         deed.kind !== 'walk' &&
         deed.kind !== 'face' &&
+        counts(deed) &&
         (deed.kind !== 'look' || deed.shows()) &&
         // "A little more", after a wave and a step closer, means the step.
         (deed.kind !== 'motion' || i > walked),

@@ -1,4 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
+import type { Studio } from './body-intent'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
 import type { Changed } from './deeds'
@@ -10,6 +11,8 @@ export interface Lately {
   readonly latest?: Changed['kind'] | null
   /** The clips that she has played one after the other, the newest last. */
   readonly moves?: readonly string[]
+  /** What she has just changed of herself: "the blue one" is about her clothes, "I don't like it" about either. */
+  readonly fresh?: Studio | null
 }
 
 const LONGEST = 70 // characters
@@ -27,6 +30,7 @@ const FORMER = new RegExp(
   ].join(''),
   'i',
 )
+const OF_MOVES = /\b(?:dance|move|photo|picture|pic)\b|[舞照]/i
 const WANTED = phrases(
   "no(?=,? the\\b)|liked?|loved?|prefer(?:red)?|better|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
   '喜欢|好看|更?好|再|回',
@@ -63,11 +67,15 @@ const IN_OTHER_WAYS = new RegExp(
 type FollowUp = Pick<BodyPlan, 'kind' | 'another' | 'clip' | 'index' | 'follows'>
 
 /** What a line means that says nothing by itself, after what she has just done. Null for any other line. */
-export function followUp(sentence: string, { latest, moves = [] }: Lately): FollowUp | null {
+export function followUp(sentence: string, { latest, moves = [], fresh }: Lately): FollowUp | null {
   if (!latest || sentence.length > LONGEST) return null
   const former = formerIn(sentence)
-  if (former && latest === 'motion') return again(moves.at(former.index ?? -2))
-  if (former && latest !== 'photo') return { kind: 'back', follows: true, ...former }
+  const move = former && latest === 'motion' && again(moves.at(former.index ?? -2))
+  if (move) return move
+  // After a photo of a new dress, or a dance in it, "the earlier one" is the dress before.
+  const isOfHer =
+    (latest !== 'motion' && latest !== 'photo') || (fresh === 'look' && !OF_MOVES.test(sentence))
+  if (former) return isOfHer ? { kind: 'back', follows: true, ...former } : null
   if (latest === 'motion' && FURTHER.test(sentence)) return again(moves.at(-1))
   // "No, on a chair", of the way in which she sits.
   if (latest === 'pose' && /^(?:no|不)\b/i.test(sentence) && conceptsOf(sentence).length > 0)

@@ -240,6 +240,36 @@ describe('what she did last says what is meant', () => {
     expect(her.wears()).toEqual(first)
   })
 
+  it.each(['I liked the earlier one better', 'the old look was nicer'])(
+    'compares the outfit, whatever pictures were taken of it: %s',
+    async (line) => {
+      await say('put on a red dress')
+      const red = her.wears()
+      await say('put on a bikini')
+      await say('take a picture')
+      await say(line)
+      expect(her.wears()).toEqual(red)
+    },
+  )
+
+  it('knows what she normally wears, however she is asked to go back to it', async () => {
+    await say('put on a red dress')
+    await say('put on a bikini')
+    void her.stylist.run({ kind: 'back', prompt: 'change back to what you normally wear' })
+    await vi.runAllTimersAsync()
+    expect(wears()).toBe(CASUAL.replace(', earrings', ''))
+  })
+
+  it.each([
+    ['delete this look', /^Not done: I can’t delete/],
+    ['rename this look to Friday', /^Not done: I can’t rename/],
+  ])('says that she can’t, and changes nothing: %s', async (line, answer) => {
+    await say('put on a red dress')
+    const before = her.wears()
+    expect(await say(line)).toMatch(answer)
+    expect(her.wears()).toBe(before)
+  })
+
   it.each([
     ['another one', { kind: 'motion', another: true }],
     ['something crazier', { kind: 'motion', another: true }],

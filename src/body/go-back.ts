@@ -1,11 +1,12 @@
 import { phrases } from '../companion/phrases'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import type { BodyPlan } from './body-plan'
-import type { LookDeed } from './deeds'
+import { isAsked, type LookDeed } from './deeds'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
 const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
@@ -26,13 +27,13 @@ const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
 export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   // "The other one", after one of My Looks.
   if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
+  if (asksForUsual(plan)) return wearUsual(stylist, plan)
   const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
   const ofClothes = ON_AGAIN.test(prompt) || OF_CLOTHES.test(prompt) ? deeds.latest('look') : null
   const latest =
-    ofClothes ??
-    (ON_HER.test(prompt) ? deeds.latest('look', 'pose') : deeds.latest('walk', 'face', 'look', 'pose'))
-  const run = deeds.recent(host.now())
+    ofClothes ?? (ON_HER.test(prompt) ? deeds.latestAsked : deeds.latest('walk', 'face', 'look', 'pose'))
+  const run = deeds.recent(host.now(), isAsked)
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)
   const deed = (AT_FIRST.test(prompt) && deeds.firstLook) || former

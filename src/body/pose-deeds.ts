@@ -45,7 +45,11 @@ export function noteMyPose({ host, deeds }: Stylist, id: string, chosen: LastPos
 }
 
 /** Notes that a pose is about to be made for her, which the user may keep. */
-export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null = null): PoseDeed {
+export function noteMadePose(
+  { host, deeds }: Stylist,
+  chosen: LastPose | null = null,
+  about: Pick<PoseDeed, 'isForPhoto'> = {},
+): PoseDeed {
   const { poses, looks } = host
   const { held: before } = poses
   const { session: tryOn } = looks
@@ -54,6 +58,7 @@ export function noteMadePose({ host, deeds }: Stylist, chosen: LastPose | null =
   return deeds.note({
     kind: 'pose',
     chosen,
+    ...about,
     at: host.now(),
     shows: () => isPreview() || (poses.held !== null && poses.held !== before),
     undo() {

@@ -37,6 +37,7 @@ import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choic
 import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
+import { asksToPutAway } from './saved-looks'
 import { sentenceOf, toldByRules } from './sentence'
 import { NONE_OF_THEM, ordinalOf, PICK_WORDS, pickByWords, pickedAgain, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
@@ -52,8 +53,6 @@ export interface PlanContext extends IntentContext, Lately {
   readonly offering?: boolean
   /** She has asked whether to save this, and waits for a yes or a no. */
   readonly asking?: Studio | null
-  /** What she has just changed: "the blue one" is about her clothes, "I don't like it" about either. */
-  readonly fresh?: Studio | null
   /** Whoever hands the sentence on knows that it is about her. */
   readonly isHers?: boolean
   /** Without them no pose is chosen. */
@@ -81,6 +80,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (!sentence || personalFeeling(sentence)) return null
   if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
   const said = toldByRules(sentence)
+  if (asksToPutAway(sentence, context.isHers)) return { ...said, kind: 'look' }
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
   if (KEEP_ON.test(sentence)) return { ...said, kind: 'consent', answer: 'no' }

@@ -13,6 +13,36 @@ const SAVED = phrases(
   '(?:保存|存|收藏)(?:过|好|下)?的',
 )
 
+const PUTS_AWAY = phrases(
+  'delete|erase|rename|(?:take|remove) [^,.]+ (?:from|out of) my looks',
+  '删[除掉了]|改名|重命名',
+)
+const LOOKS = phrases('looks?|outfits?|clothes', '造型|衣服|[那这]套')
+const NO_LOOKS = /\b(?:photo|picture|pic|selfie|pose)s?\b|[照姿]/i
+
+/**
+ * Whether a line wants looks deleted or renamed, which is done by hand.
+ * @param isHers It is known to be about her clothes: "delete it".
+ */
+export const asksToPutAway = (text: string, isHers = false): boolean =>
+  PUTS_AWAY.test(text) && (isHers || LOOKS.test(text)) && !NO_LOOKS.test(text)
+
+/** What she says to that. Nothing changes. */
+export const putsNothingAway = ({ prompt = '', lang }: BodyPlan): StyleResult =>
+  failed(
+    /\brename\b|名/i.test(prompt)
+      ? worded(
+          lang,
+          'I can’t rename a look, but I can save it again under another name.',
+          '我没法给造型改名，不过可以换个名字再存一次。',
+        )
+      : worded(
+          lang,
+          'I can’t delete looks myself, but you can do it in My Looks.',
+          '我自己没法删除造型，你可以在“我的造型”里删。',
+        ),
+  )
+
 /** What is around the name in "put my Friday look on, please". */
 const AROUND = new RegExp(
   [

@@ -14,14 +14,13 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { changeAhead, keptOn, newLook, type OnComing, restyle } from './change-look'
+import { changeAhead, newLook, type OnComing, restyle, staysAsSheIs } from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
-import { asksToKeep } from './said-of-clothes'
 import { strikePose } from './strike-pose'
 import type { StyleResult } from './style-result'
 import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
@@ -123,9 +122,10 @@ export class Stylist {
 
   /** Does what a plan asks. Null for what others carry out. */
   async run(plan: BodyPlan, { job = null, via = 'said', comes }: RunWith = {}): Promise<StyleResult | null> {
-    if ((plan.kind === 'look' || plan.kind === 'restyle') && !plan.another && asksToKeep(plan.prompt ?? '')) {
+    const stays = plan.kind === 'look' || plan.kind === 'restyle' ? staysAsSheIs(plan) : null
+    if (stays) {
       job?.drop()
-      return keptOn(plan.lang)
+      return stays
     }
     switch (plan.kind) {
       case 'look':
@@ -281,7 +281,7 @@ export class Stylist {
   planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering' | 'fresh' | keyof Lately> {
     const { showing, pickable, offering, deeds, host, missed } = this
     const recent = deeds.recent(host.now())
-    const deed = deeds.latest('look', 'pose')
+    const deed = deeds.latestAsked
     return {
       fresh: deed && host.now() - deed.at < TALKED_ABOUT ? deed.kind : null,
       latest: recent.at(-1)?.kind ?? (missed && host.now() - missed.at < TALKED_ABOUT ? 'look' : null),

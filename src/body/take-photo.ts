@@ -80,7 +80,7 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   if (!entry || !isNewest() || (poses.sits && !isOfHerArms(id))) return ''
   const { solve, spec } = await whereSheIs(stylist, entry)
   const how = { raw: spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
-  const deed = noteMadePose(stylist)
+  const deed = noteMadePose(stylist, null, { isForPhoto: true })
   if (!(await poses.pose(solve, how))) {
     stylist.deeds.forget(deed)
     return ''

@@ -6,8 +6,8 @@ import type { Stylist } from './stylist'
 
 const OWN = '(?:usual|normal|regular|own|default|original)'
 const USUAL = phrases(
-  `your ${OWN} (?:clothes|outfit|look)|reset your (?:clothes|outfit|look)|what you (?:usually|normally|always) wear`,
-  '(?:平时|平常|自己|原本)(?:穿)?的(?:衣服|造型|打扮)',
+  `your ${OWN} (?:clothes|outfit|look)|reset your (?:clothes|outfit|look)|what (?:do )?you (?:usually|normally|always) (?:wear|have on)`,
+  '(?:平时|平常|自己|原本)(?:穿)?的(?:衣服|造型|打扮|那?[套身])',
 )
 
 /** Whether no new look is meant, but the one that she comes in. */

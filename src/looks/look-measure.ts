@@ -4,6 +4,7 @@ import { garmentKey } from './garment-sets'
 import { type ColourPiece, isMain, weightOf } from './harmony'
 import { type Lab, lab } from './lab'
 import { type LookCatalogue, swatch, variantIn } from './look-catalogue'
+import { readRequest } from './look-request'
 import { type Garment, type Part, rulesFor } from './look-rules'
 import { colourPieces, garmentsOf } from './worn-garments'
 
@@ -80,11 +81,18 @@ export function closeness(base: LookMeasure, next: LookMeasure): number {
 
 const ratio = (part: number, whole: number) => (whole === 0 ? 1 : part / whole)
 
-/** What she wears, in English; empty when it can't be told. */
-export function describeSelection(catalogue: LookCatalogue, selection: LookSelection): string {
-  const said = (garmentsOf(catalogue, selection) ?? [])
-    .filter(({ base }) => !base)
-    .map((garment) => describeGarment(catalogue, selection, garment))
+/**
+ * What she wears, in English; empty when it can't be told.
+ * @param asked a question that may name some of it, which is then all that is told
+ */
+export function describeSelection(catalogue: LookCatalogue, selection: LookSelection, asked = ''): string {
+  const worn = (garmentsOf(catalogue, selection) ?? []).filter(({ base }) => !base)
+  const rules = rulesFor(catalogue.characterId)
+  const ids = rules && asked ? readRequest(rules, asked).wish.wanted.flatMap((kind) => kind.ids) : []
+  const named = worn.filter(({ id }) => ids.includes(id))
+  const said = (named.length > 0 ? named : worn).map((garment) =>
+    describeGarment(catalogue, selection, garment),
+  )
   return said.length > 0 ? `Wearing ${said.join(', ')}.` : ''
 }
 

@@ -98,8 +98,9 @@ const yesToNothing = (words: string): BodyResult => ({
 /** Her answer to a question about her clothes, which she keeps on. */
 function whatSheWears({ avatar, studios }: Page, words: string): BodyResult {
   const catalogue = studios.stylist?.host.catalogue()
-  const worn = catalogue ? describeSelection(catalogue, avatar?.options?.selection ?? {}) : ''
-  const line = worn.replace(/^Wearing/, 'I’m wearing my') || 'I’m wearing what you see.'
+  const worn = catalogue ? describeSelection(catalogue, avatar?.options?.selection ?? {}, words) : ''
+  const line =
+    worn.replace(/^Wearing/, 'I’m wearing my').replace(/, ([^,]+)$/, ' and $1') || 'I’m wearing what you see.'
   return {
     handled: true,
     ok: true,
