@@ -1,7 +1,8 @@
 const YES = new RegExp(
   `^(?:(?:hm+|ooh|oh|well|ha(?:ha)*)[,!.]? ?)?(?:(?:${[
     'yes|yeah|yep|yup|sure|of course|absolutely|okay|ok|alright|all right|you got it|definitely|certainly',
-    "gladly|with pleasure|here (?:i|we) go|let's go|let's do it",
+    "gladly|(?:with|my) pleasure|here (?:(?:i|we) go|goes)|let's go|let's do it|watch (?:this|me)|coming (?:right )?up",
+    "(?:i'd (?:love|be (?:happy|glad|delighted))|(?:i'm )?(?:happy|glad)) to|why not",
   ].join('|')})\\b|好的|好[呀啊嘞]|当然|没问题|来了|[好行](?:$|[,!~、。 ]))`,
   'i',
 )

@@ -128,6 +128,22 @@ describe('her reply', () => {
     expect(moves).toHaveLength(1)
   })
 
+  it.each([
+    ['the service never answers', () => new Promise<never>(() => {}), 'Sure, I will wave! And by the way', 1],
+    ['the service can’t tell', () => ({ state: 'ready', decision: null }), 'Sure, I will wave! And by', 1],
+    ['but she takes it back', () => null, 'Sure, I will wave! Or no, I cannot', 0],
+  ])('keeps a promise while she goes on speaking: %s', async (_, service, line, times) => {
+    await begin()
+    answer = service
+    says('user', 'u1', 'Can you wave?')
+    for (let second = 1; second < 8; second++) {
+      says('assistant', 'a1', line + ' and on'.repeat(second), 600)
+      await pass(500)
+      if (second === 2) expect(moves).toHaveLength(times)
+    }
+    expect(moves).toHaveLength(times)
+  })
+
   it('moves her early when the service is sure, and a veto keeps her still', async () => {
     await begin()
     answer = ({ kind }) => ({

@@ -14,6 +14,7 @@ import { type FaceRig, FeltFace } from './felt-face'
 import { InstinctClient, type ReplySetting } from './instinct-client'
 import { type Performance, Performances } from './performances'
 import { isAskedFor } from './reaction-slot'
+import { replyAvatarAction } from './reply-action'
 import type { ReplyDecision } from './reply-question'
 import { actionFor, type MovingRig, type RigAction } from './rig-action'
 
@@ -54,6 +55,8 @@ export interface InstinctOptions {
 const WAIT = Object.freeze({ listen: 1100, reply: 1400, warm: 5500 })
 const SETTLES = 1200 // ms after her row last grew
 const MANUAL = 4000 // ms without moves of her own after somebody moved her
+/** She has gone on after a promise for so long, and the service hasn't said what she does, ms. */
+const GOES_ON = 700
 const READ = 2000 // characters of a row
 const EARLIER = 6 // turns
 
@@ -76,6 +79,9 @@ interface Moment {
   readonly turn: string
   readonly avatar: InstinctRig
 }
+
+/** A promise is made with the end of its sentence, once more follows. */
+const WHOLE_SENTENCES = /^.*(?:[.!](?= )|[。！])(?=.*[\p{L}\p{N}])/su
 
 /** A row of hers that may still grow. */
 interface OpenRow {
@@ -115,6 +121,11 @@ export class AvatarInstinct {
   private openRow: OpenRow | null = null
   /** Her newest row, and whether she has moved for it. */
   private newest: { readonly row: CaptionRow; moved: boolean } | null = null
+  /** The whole sentences of her row, as far as they were read for promises, and what the service finds none in. */
+  private sentences = ''
+  private idle = { id: '', text: '' }
+  /** The service has left the latest question about a reply of hers without an answer. */
+  private isSilent = false
   /** Her last row that was read as finished. */
   private finalized = ''
   /** The newest row that came while the service was being opened. */
@@ -167,6 +178,8 @@ export class AvatarInstinct {
     this.lastRole = ''
     this.newest = null
     this.finalized = ''
+    this.sentences = ''
+    this.isSilent = false
     this.pendingCaption = null
     this.active = false
     this.available = false
@@ -277,6 +290,7 @@ export class AvatarInstinct {
     // She speaks first: her hand goes up with her hello, not when she has introduced herself.
     if (this.speaksFirst && conversationReaction('', text, null) === 'greeting') this.apply(null, reply, true)
     if (this.available) void this.askAhead(reply)
+    this.readAhead(reply)
     if (this.openRow) this.options.clock.cancel(this.openRow.timer)
     const timer = this.options.clock.later(() => void this.finish(reply), SETTLES)
     this.openRow = { id, text, timer }
@@ -284,9 +298,29 @@ export class AvatarInstinct {
 
   /** Asks about a reply that she is still saying. */
   private async askAhead(reply: Reply): Promise<void> {
-    const { moment, user, text, context } = reply
+    const { id, moment, user, text, context } = reply
     const decision = await this.client.assistantPartial(moment.turn, user, text, context)
-    if (decision) this.apply(decision, reply, decision.suggestion !== null)
+    if (!decision) return
+    if (!decision.suggestion) this.idle = { id, text }
+    this.apply(decision, reply, decision.suggestion !== null)
+  }
+
+  /** Nobody waits for her last word to see her do what her first ones promise, whether or not the service answers. */
+  private readAhead(reply: Reply): void {
+    const { id, text } = reply
+    const [said = ''] = WHOLE_SENTENCES.exec(text) ?? []
+    const sentences = `${id}\n${said}`
+    if (!said || sentences === this.sentences) return
+    this.sentences = sentences
+    if (!promises(reply, said)) return
+    const keep = () => {
+      const { idle, newest } = this
+      const now = newest?.row.id === id ? newest.row.text.slice(-READ) : text
+      // She may have taken it back meanwhile.
+      const isMeant = !(idle.id === id && idle.text.startsWith(said)) && promises(reply, now)
+      if (isMeant) this.apply(null, { ...reply, text: now }, true)
+    }
+    this.options.clock.later(keep, this.available ? GOES_ON : 0)
   }
 
   /** Her row has stopped growing. */
@@ -297,6 +331,7 @@ export class AvatarInstinct {
     if (!this.isCurrent(moment) || row === this.finalized) return
     this.finalized = row
     this.felt.feel(moment.avatar, text, STRENGTH.said)
+    if (this.isSilent && promises(reply, text)) this.apply(null, reply, true)
     const answer = await this.client.assistantFinal(user, text, context)
     if (answer !== 'superseded') this.apply(answer.decision, reply, true)
   }
@@ -412,6 +447,7 @@ export class AvatarInstinct {
   private async decide(request: DecisionRequest): Promise<DecisionResult | null> {
     const limit = request.kind === 'listen' ? WAIT.listen : WAIT.reply
     const result = await this.inTime(this.options.decide(request), limit)
+    if (request.kind === 'reply') this.isSilent = result === null
     if (result) this.reminders.notice(result.state)
     return result
   }
@@ -431,6 +467,10 @@ interface Reply {
   readonly moment: Moment
   readonly context: ReplySetting
 }
+
+/** Whether words of hers promise a move by themselves. */
+const promises = ({ user, context }: Reply, words: string): boolean =>
+  replyAvatarAction(user, words, null, context.clips) !== null
 
 /** A talking clip stays for a while after her words, held and unseen. It keeps nothing from showing. */
 const isPlaying = ({ active, pending }: NonNullable<InstinctRig['motion']>): boolean =>

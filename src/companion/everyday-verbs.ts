@@ -20,13 +20,21 @@ const BESIDE: ReadonlySet<string> = new Set(
 
 /** Whether words mean the move that `name` names: an everyday verb only does with nothing but filler beside it. */
 export function meansMove(words: string, name: string): boolean {
-  if (!EVERYDAY.has(name)) return true
+  return !EVERYDAY.has(name) || isAlone(words, name)
+}
+
+function isAlone(words: string, name: string): boolean {
   const beside = wordsBeside(motionWords(words), name).split(' ')
   return beside.every((word) => !word || BESIDE.has(word) || ASKING.has(word))
 }
 
-/** The same for a clip that the words mention: "clip:" and its id. */
-export function meansClip(words: string, asked: string, clips: ClipTable): boolean {
+/**
+ * The same for a clip that the words mention: "clip:" and its id. Where she only tells of things every move is an
+ * everyday one: "I'm going to dance at a wedding".
+ */
+export function meansClip(words: string, asked: string, clips: ClipTable, tells = false): boolean {
   const clip = clips.get(asked.slice('clip:'.length))
-  return clip !== undefined && meansMove(words, longestName(motionWords(words), clip))
+  if (!clip) return false
+  const name = longestName(motionWords(words), clip)
+  return tells ? isAlone(words, name) : meansMove(words, name)
 }

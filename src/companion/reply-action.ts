@@ -6,6 +6,7 @@ import { type ClipTable, namedClip } from './motion-names'
 import { plain } from './normalize-request'
 import { findPromise } from './promise'
 import { stageDestinations } from './stage-destinations'
+import { isElsewhere, onlyTells } from './told'
 
 /** What a reply may promise, besides single clips. */
 export const conversationalActions: ReadonlySet<string> = new Set([
@@ -58,6 +59,9 @@ export function replyAvatarAction(
   const said = plain(reply)
   if (!said || deniedReply(said) || suggestion === 'veto' || OUTING.test(plain(user))) return null
   if (suggestion && isInstalled(suggestion, clips)) return suggestion
+  const line = plain(user)
+  const tells = onlyTells(line, said)
+  if (tells && isElsewhere(line)) return null
 
   const asked = askedMotion(user, clips) ?? motionBefore(user, clips) ?? motionAfter(user, clips)
   const yes = affirms(said)
@@ -65,7 +69,7 @@ export function replyAvatarAction(
   const promise = findPromise(said)
   if (!promise) return (yes && decision(asked)) || dance
   if (promise.unreal) return null
-  const own = ownDecision(promise.words, clips)
+  const own = ownDecision(promise.words, clips, tells)
   if (own) return own
 
   const wanted = asked ?? avatarIntent(user) ?? motionIntent(user, clips)
@@ -73,12 +77,12 @@ export function replyAvatarAction(
 }
 
 /** What the words of a promise name by themselves. */
-function ownDecision(words: string, clips: ClipTable): string | null {
+function ownDecision(words: string, clips: ClipTable, tells: boolean): string | null {
   const simple = simplify(words)
   const action = avatarIntent(simple)
   if (action) return decision(action)
   const clip = motionIntent(simple, clips) ?? namedClip(words, clips)
-  return clip && meansClip(words, clip, clips) ? clip : null
+  return clip && meansClip(words, clip, clips, tells) ? clip : null
 }
 
 /** She promises what was asked of her, and not to "run a quick search" first. */

@@ -99,7 +99,8 @@ const EARLIER = 6 // turns
 
 /** How sure the service must be. A reply under way may still turn around. */
 const SURE = Object.freeze({
-  performs: 0.5,
+  /** Less than this it gives to advice, too: she lay down for a nap when asked how one sleeps better. */
+  performs: 0.7,
   partial: 0.85,
   finished: 0.6,
   reaction: 0.75,

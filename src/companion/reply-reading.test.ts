@@ -57,6 +57,12 @@ describe('what her reply makes her do', () => {
     ['', 'Waving is polite there.', null],
     ['', 'Let me show you how to do a backflip.', null],
     ['', '我来解释后空翻的历史。', null],
+    // Told when asked about it.
+    ['what are your plans for next year', "I'm going to wave at whales, and run.", null],
+    ['how do I greet my neighbours', 'Just wave. Waving hello from afar is nice, too.', null],
+    ['tell me about your sister', 'She will wave to the crowd, and I will wave back.', null],
+    ['how do you greet people', "Like this: I'll wave to you!", 'clip:wave'],
+    ['could you wave', "I'd love to! Watch me.", 'action:wave'],
     // Everyday verbs.
     ['', 'Let me run a quick search for you.', null],
     ['', 'Let me walk you through it.', null],
