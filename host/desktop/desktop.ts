@@ -1,3 +1,4 @@
+import { isSpatialAction } from '../../src/companion/avatar-intent'
 import { type CompanionAction, mountCompanionControls } from '../../src/companion/companion-controls'
 import { promptTags } from '../../src/looks/prompt-tags'
 import { ArtistWatch } from '../../src/options/artist-gate'
@@ -13,6 +14,7 @@ import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
 import { Posing } from './posing'
 import { part, Show } from './show'
+import { TopLine } from './top-line'
 import { Wardrobe } from './wardrobe'
 
 const slug = new URLSearchParams(location.search).get('character') ?? 'puppy'
@@ -40,7 +42,7 @@ const POSES =
 const NODS = /^(?:clip:)?nod\b/
 
 /** Her moves, from the panel or in words. */
-function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null): void {
+function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null, top: TopLine): void {
   const { walks, avatar } = her
   const { motion, options } = avatar
   const shown = async (said: Promise<string>) => {
@@ -103,6 +105,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       if (kept) return kept
       if (!posing?.posable || !wardrobe) return move()
       const action = moveIn(line)
+      // "Freeze" and "come to me" would pass for poses.
+      if (action !== null && isSpatialAction(action)) return move()
       const isMove = action !== null && !SITS.test(action) && !POSES.test(line)
       const { changes, ...asked } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
       // Turned round she keeps her pose; any other move ends it.
@@ -121,7 +125,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       return messageOf(error)
     })
     // A pose may take its time, and she was told something else meanwhile.
-    if (turn === told) part('status').textContent = answer
+    if (turn === told) top.say(answer)
     dispatchEvent(new Event(REFRESH))
   })
 }
@@ -158,12 +162,14 @@ function bringUpOpened(): void {
 async function start(): Promise<void> {
   const show = new Show(slug, nameOf(slug))
   const whole = part('whole')
+  const top = new TopLine(part('status'))
   let posing: Posing | null = null
   const her = await HerWindow.open(slug, part('stage'), {
     voice: (now) => show.signal(now),
     drawn(avatar) {
       show.frame(avatar)
       posing?.follow()
+      top.follow(her.walks.doing)
     },
     moved: () => {
       whole.hidden = !her.changed
@@ -185,7 +191,7 @@ async function start(): Promise<void> {
   if (!keptEntry(LOOK_KEY, damaged)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
   if (avatar.appearance) {
     avatar.appearance.onRefusal = ({ label }) => {
-      part('status').textContent = `${label} could not be loaded`
+      top.say(`${label} could not be loaded`)
       dispatchEvent(new Event(REFRESH))
     }
   }
@@ -198,14 +204,14 @@ async function start(): Promise<void> {
   const wardrobe = avatar.options && (await openLooks(her, usual))
   posing =
     wardrobe && avatar.poseDirector && new Posing(avatar, avatar.poseDirector, her.walks, wardrobe.deeds)
-  openMoves(her, posing, wardrobe)
+  openMoves(her, posing, wardrobe, top)
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))
     part.name = 'panel'
   bringUpOpened()
   show.open(her)
-  part('status').textContent = status
+  top.say(status)
 }
 
 start()

@@ -92,6 +92,8 @@ export class HerWindow {
   ) {
     this.walks = new StageWalks(avatar, {
       fit: () => this.fit ?? this.wholeFit(),
+      whole: () => this.standing(),
+      leaveFace: () => this.leaveFace(),
       surface: () => this.surface(),
       reduce: () => this.reduce.matches,
     })
@@ -208,10 +210,8 @@ export class HerWindow {
     const rect = stage.getBoundingClientRect()
     const cursor = pointer && { x: pointer.x - rect.left, y: pointer.y - rect.top }
     const { changed, walks } = this
-    const { staged } = walks
     const walked = walks.frame(now, cursor, reduce)
     if (walked) this.fit = walked
-    else if (staged && this.viewport.scale <= 1) this.fit = null
     if (changed !== this.changed) this.events.moved()
     avatar.prepareMotionFrame(now, reduce)
     const near = this.camera.view(now, stage.clientWidth / stage.clientHeight, reduce)
@@ -237,12 +237,20 @@ export class HerWindow {
     return this.camera.moving || this.headFollow.easing
   }
 
-  /** The part to show with her face in it: standing up or posing takes it elsewhere. */
+  /** The part to show with her face in it, and on her stage with all of her: standing up or posing takes her elsewhere. */
   private withFace(part: ViewRect | null, now: number): ViewRect | null {
-    const { avatar, headFollow, stage } = this
-    if (!part || !(this.onFace || this.walks.staged)) return part
+    const { avatar, headFollow, stage, walks } = this
+    if (!part || !(this.onFace || (walks.staged && !walks.lookedInto))) return part
     const { clientWidth: w, clientHeight: h } = stage
-    return { ...part, ...headFollow.keepHeadIn(part, headBox(avatar), w, { x: 0, y: 0, w, h }, now) }
+    const joints = walks.staged ? avatar.jointBounds() : null
+    const body = joints && {
+      left: joints.x,
+      top: joints.y,
+      right: joints.x + joints.width,
+      bottom: joints.y + joints.height,
+    }
+    const kept = body && joints.height < part.h && joints.width < part.w ? body : headBox(avatar)
+    return { ...part, ...headFollow.keepHeadIn(part, kept, w, { x: 0, y: 0, w, h }, now) }
   }
 
   /** Where the pointer is before her face, when she looks after it. */
@@ -380,7 +388,19 @@ export class HerWindow {
     const whole = this.fit ? null : this.wholeFit()
     if (whole) this.wholeScale = whole.scale
     const from = this.fit ?? whole
-    if (from) this.place(zoomFit(from, factor, point))
+    if (from) this.place(zoomFit(from, factor, point, this.walks.smallest))
+  }
+
+  private leaveFace(): void {
+    if (this.camera.on) this.fit = this.standing()
+    this.camera.leave()
+    this.onFace = false
+    if (this.viewport.scale > 1) this.keepZoom(1)
+  }
+
+  /** How her image lies on the stage with all of her in it, as she stands at rest. */
+  private standing(): SurfaceFit {
+    return { scale: this.stage.clientWidth / this.avatar.width, x: 0, y: 0 }
   }
 
   /** How her image lies on the stage while she shows whole; null before her first frame. */
@@ -402,6 +422,12 @@ export class HerWindow {
   }
 
   private place(fit: SurfaceFit): void {
+    const staged = this.walks.moved(fit)
+    if (staged) {
+      this.fit = staged
+      this.touched()
+      return
+    }
     // Where she is now: a zoom finds her also when she lies down.
     const joints = this.avatar.jointBounds()
     const { bounds } = this.avatar.approachLayout()
@@ -411,8 +437,7 @@ export class HerWindow {
       joints ? [joints.x, joints.y, joints.width, joints.height] : bounds,
     )
     const closer = fit.scale > this.wholeScale * 1.001
-    this.fit = closer || this.walks.staged ? kept : null
-    this.walks.moved(kept)
+    this.fit = closer ? kept : null
     this.keepZoom(closer ? fit.scale / this.wholeScale : 1)
     this.touched()
   }

@@ -4,13 +4,18 @@ import { CompanionController } from '../../src/companion/avatar3d-companion'
 import { angleBetween } from '../../src/companion/heading'
 import { Performances } from '../../src/companion/performances'
 import { actionFor, type RigAction } from '../../src/companion/rig-action'
+import type { StagePlace } from '../../src/companion/stage-walk'
 import { walking } from '../../src/companion/step-back'
 import { AvatarStudioStage } from '../../src/companion/studio-stage'
 import type { StageStep } from '../../src/companion/walk-on-stage'
+import type { MotionAction } from '../../src/motion/avatar3d-motion'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { ImagePoint } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
+import { clamp } from '../../src/skeleton/easing'
+import { zoomFit } from '../../src/stage/window-zoom'
+import { inPicture } from './in-picture'
 
 const TURNED = 0.01 // radians that still count as facing the right way
 /** Turned to where she faces up to this, radians, she begins what she is to do: the viewer would see it from behind. */
@@ -21,10 +26,19 @@ const TURNING_PACE = 0.6
 /** A repaint and the frame beside it are this close, or even the wrong way round, ms. */
 const SAME_FRAME = 1
 
+/** Time constant in which she is brought to her own size again, after the user had her larger (ms). */
+const RESIZE = 250
+/** The user can't pinch her smaller than this, against all of her in the picture: she is as small at the stage's far end. */
+const SMALLEST = 1 / 3
+
 /** How she is shown, as her window has it. */
 export interface Shown {
   /** How her image lies on the stage now. */
   fit(): SurfaceFit | null
+  /** She sets out, and nobody looks at her face alone any more. */
+  leaveFace(): void
+  /** How it would lie there with all of her in the picture, standing. */
+  whole(): SurfaceFit
   surface(): SurfaceRect
   /** The user wants no movement. */
   reduce(): boolean
@@ -38,6 +52,14 @@ export class StageWalks {
   private stage: AvatarStudioStage | null = null
   /** She has only turned round on the spot since: she is framed as usual, and facing the viewer again needs no stage. */
   private onTheSpot = false
+  /** The user has placed her, and told her nothing since: she is as large as he likes. */
+  private inHand = false
+  /** The scale that she rests at, as the user pinched her; never more than all of her in the picture. */
+  private resting = 1
+  /** The clip that her steps began. */
+  private stride: MotionAction | null = null
+  /** Where she was sent last. */
+  private sent = ''
   /** Goes on with what she turns round for; not with `false`, as she was told something else meanwhile. */
   private turnsFor: ((goesOn: boolean) => void) | null = null
 
@@ -48,12 +70,40 @@ export class StageWalks {
 
   /** Her place on the stage says how she is shown. */
   get staged(): boolean {
-    return this.stage !== null
+    return this.stage !== null && !this.onTheSpot
+  }
+
+  /** The user has her so large that he chooses what to see of her. */
+  get lookedInto(): boolean {
+    const surface = this.shown.surface()
+    return this.inHand && this.stage !== null && this.stage.drawnHeight(surface) > surface.height
+  }
+
+  /** What she does now, in words; empty while she only stands there. */
+  get doing(): string {
+    if (this.hasGoal && !this.shown.reduce()) return `She is ${walking(this.sent)}.`
+    const { motion } = this.avatar
+    const clip = motion?.active
+    if (!clip || clip === this.stride || clip.talk || clip.arm || clip.gesture) return ''
+    return motion.clips.get(clip.id)?.label ?? clip.id
   }
 
   /** She needs frames. */
   get busy(): boolean {
-    return this.hasGoal || this.toTurn > TURNED
+    return this.hasGoal || this.toTurn > TURNED || (this.staged && this.resizes !== 1)
+  }
+
+  /** What is left of the way to her own size; 1 once she has it, and while the user has her in hand. */
+  private get resizes(): number {
+    const left = this.stage && !this.inHand ? this.resting / this.stage.restingScale(this.shown.surface()) : 1
+    return Math.abs(left - 1) > 1e-3 ? left : 1
+  }
+
+  /** The smallest scale that she can be pinched to; none before she has a stage. */
+  get smallest(): number | undefined {
+    const { shown, stage } = this
+    if (!stage || !this.staged) return undefined
+    return Math.min(stage.project(shown.surface()).scale, SMALLEST * shown.whole().scale)
   }
 
   /** How far she is from where she is to face, radians. */
@@ -95,23 +145,50 @@ export class StageWalks {
       return ''
     }
     if (!isSpatialAction(action)) return this.perform(action)
-    if (toggleFollow && companion.follow) {
-      companion.command('')
-      return 'She stays where she is.'
+    const unfollows = toggleFollow && companion.follow
+    if (action === 'stay' || unfollows) {
+      this.stay(unfollows ? '' : action)
+      return 'She is staying where she is.'
     }
-    if (action !== 'stay') {
-      const surface = this.shown.surface()
-      // What she turned round in is where she stood then.
-      if (this.onTheSpot) this.leave()
-      this.stage ??= this.enter(surface)
-      this.stage.facing = 0
-      const destination = this.stage.destination(action, surface)
-      companion.command(action)
-      companion.destination = destination
-    } else companion.command(action)
+    const surface = this.shown.surface()
+    this.shown.leaveFace()
+    // What she turned round in is where she stood then.
+    if (this.onTheSpot) this.leave()
+    this.stage ??= this.enter(surface)
+    this.stage.facing = 0
+    // Pinched larger she is nearer now, and walks off from there.
+    if (this.inHand) this.stage.restAt(this.resting, surface)
+    this.inHand = false
+    const destination = this.stage.destination(action, surface)
+    if (this.shown.reduce()) return this.put(destination)
+    companion.command(action)
+    companion.destination = destination
+    this.sent = action
     const { motion, options } = this.avatar
     if (motion?.active && !options?.isTravelClip(motion.active.id)) motion.stop()
-    return `She is ${walking(action)}.`
+    return this.doing
+  }
+
+  /** She stops whatever moves her. Whoever stops her before the camera sees all of her; who called her closer has her close. */
+  private stay(action: string): void {
+    const { companion, stage } = this
+    const isCalled = companion.cameraFocus
+    companion.command(action)
+    this.avatar.motion?.stop()
+    if (!stage || this.onTheSpot || isCalled) return
+    this.inHand = false
+    const surface = this.shown.surface()
+    if (stage.drawnHeight(surface) <= surface.height) return
+    stage.restAt(stage.project(surface).scale, surface)
+  }
+
+  /** Without the walk, for whoever wants no movement. */
+  private put(place: StagePlace | null): string {
+    if (!place || !this.stage) throw new Error('Reduce Motion is on, so she keeps still.')
+    this.companion.command('')
+    this.stage.x = place.x
+    this.stage.y = place.y
+    return 'There she is.'
   }
 
   /** The action that a line asks for; null when it asks for none. */
@@ -141,10 +218,14 @@ export class StageWalks {
     const clip = motion?.active
     const walks = clip != null && avatar.options?.isTravelClip(clip.id) === true
     const again = now < stage.at + SAME_FRAME
+    const elapsed = now - (stage.at || now)
+    const { width, height } = surface
+    // Beside the stage the pointer has no depth. Before it was ever seen she comes to the middle.
+    const isOn = pointer !== null && pointer.x >= 0 && pointer.x <= width
     const step = stage.step(companion, now, surface, {
-      cursorX: pointer?.x,
-      cursorY: pointer?.y,
-      seen: pointer !== null,
+      cursorX: pointer?.x ?? width / 2,
+      cursorY: isOn ? pointer.y : height / 2,
+      seen: pointer !== null || companion.come,
       // Without a goal she may turn back to the viewer, whatever she plays.
       blocked: clip != null && !walks && this.hasGoal,
       reduce,
@@ -157,19 +238,36 @@ export class StageWalks {
     // A frame drawn twice has no step in it, and would end her walk.
     if (!again) this.pace(step)
     // A turn takes her to the other side of her picture's middle: whoever stood beside it would leave the window.
-    return this.onTheSpot ? null : stage.project(surface)
+    return this.onTheSpot ? null : this.framed(stage, surface, reduce ? Number.POSITIVE_INFINITY : elapsed)
   }
 
-  /** The user has dragged or zoomed her. */
-  moved(fit: SurfaceFit): void {
+  /** Her own size and a place in the picture again, after the user had her in hand. */
+  private framed(stage: AvatarStudioStage, surface: SurfaceRect, elapsed: number): SurfaceFit {
+    const fit = stage.project(surface)
+    const { resizes } = this
+    // At the stage's near end her head is in the picture, and not all of her can be.
+    if (this.inHand || (resizes === 1 && stage.drawnHeight(surface) > surface.height)) return fit
+    const [x, y, w, h] = stage.bounds
+    const middle = { x: fit.x + (x + w / 2) * fit.scale, y: fit.y + (y + h / 2) * fit.scale }
+    const sized = zoomFit(fit, resizes ** (1 - Math.exp(-elapsed / RESIZE)), middle)
+    const kept = inPicture(sized, surface, stage.bounds)
+    stage.manual(kept, surface)
+    return kept
+  }
+
+  /** The user has dragged or zoomed her. Answers how her image lies there now; null when it is her window's to say. */
+  moved(fit: SurfaceFit): SurfaceFit | null {
     this.companion.pause(performance.now())
+    const { stage } = this
+    if (!stage || this.onTheSpot) return null
+    this.endTravel()
     const surface = this.shown.surface()
-    if (this.onTheSpot) {
-      const { facing } = this
-      this.leave()
-      this.stage = this.enter(surface)
-      this.stage.facing = facing
-    } else this.stage?.manual(fit, surface)
+    const { scale } = this.shown.whole()
+    const kept = inPicture(fit, surface, stage.bounds)
+    stage.manual(kept, surface)
+    this.inHand = true
+    this.resting = clamp(stage.restingScale(surface), SMALLEST * scale, scale)
+    return kept
   }
 
   /** The user has turned her. */
@@ -182,11 +280,11 @@ export class StageWalks {
 
   /** She is her window's again. */
   leave(): void {
+    this.endTravel()
     if (!this.stage) return
     this.companion.command('')
     this.stage = null
     this.onTheSpot = false
-    this.pace(null)
     this.avatar.studioDistance = 0
     if (this.avatar.options) this.avatar.options.feet = {}
   }
@@ -197,31 +295,52 @@ export class StageWalks {
     if (!fit) throw new Error('She is still arriving')
     // From here on nothing but her place on the stage changes her size.
     avatar.lockStudioLens()
-    const stage = new AvatarStudioStage(fit, avatar.layout(), surface)
+    const whole = shown.whole()
+    const stage = new AvatarStudioStage(whole, avatar.layout(), surface)
     stage.calibrate(avatar)
     const { options } = avatar
     stage.spotTurn = options?.footingFor()?.turnRate() ?? null
     // Until a pose has been shown, her feet would turn with the stage like a figurine's.
     if (options && !options.source) options.show(options.current, performance.now())
     stage.manual(fit, surface)
+    stage.restAt(whole.scale, surface)
+    this.resting = whole.scale
+    this.inHand = false
     return stage
   }
 
   /** Gives her walk clip the speed of her steps, and ends it with them. */
-  private pace(step: StageStep | null): void {
+  private pace(step: StageStep): void {
     const { motion, options } = this.avatar
     if (!motion || !options) return
-    const turning = step?.walking === true && options.footingFor() === null
-    const rate = step?.moving ? step.gaitRate : turning ? TURNING_PACE : 0
+    const turning = step.walking && options.footingFor() === null
+    const rate = step.moving ? step.gaitRate : turning ? TURNING_PACE : 0
     const { gait } = this
     // A clip that was asked for meanwhile takes over by itself.
     if (motion.pending !== null) return
+    const { active } = motion
     if (rate === 0) {
-      if (motion.active?.id === gait) motion.stop()
-    } else if (motion.active?.id === gait) motion.setPlaybackRate(rate)
-    else if (motion.clips.has(gait)) {
-      motion.play(gait, { loop: true }).catch((error: unknown) => console.error(error))
+      if (active && active === this.stride) motion.stop()
+    } else if (active?.id === gait) {
+      this.stride = active
+      motion.setPlaybackRate(rate)
+    } else if (motion.clips.has(gait)) {
+      motion
+        .play(gait, { loop: true })
+        .then((plays) => {
+          if (plays) this.stride = motion.active
+          // She was taken off the stage while it loaded.
+          if (!this.stage) this.endTravel()
+        })
+        .catch((error: unknown) => console.error(error))
     }
+  }
+
+  /** Ends a walk or a run that goes nowhere any more, whoever began it. */
+  private endTravel(): void {
+    const { motion, options } = this.avatar
+    const clip = motion?.active
+    if (clip && (clip === this.stride || options?.isTravelClip(clip.id))) motion.stop()
   }
 
   /** The clip that she walks or runs with now. */

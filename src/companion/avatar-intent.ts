@@ -1,5 +1,5 @@
 import { normalizeRequest } from './normalize-request'
-import { destinationIntent, isDestination } from './stage-destinations'
+import { destinationIntent, isDestination, STEPS } from './stage-destinations'
 
 const WALKS: readonly string[] = ['closer', 'back', 'follow', 'come', 'walk-around', 'run-around', 'stay']
 
@@ -75,7 +75,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
     whole(
       `(?:(?:come|walk|move|step|get|lean)(?: in)? )?(?:(?:even|any|much|${BIT}) )?(?:closer|nearer)(?: to (?:me|the (?:camera|screen)))?${ABOUT}(?: again)?`,
       '(?:come|walk|step|move) (?:over |up )?towards? (?:me|the (?:camera|screen))',
-      '(?:come|get) (?:up |in )?close(?: to me)?|(?:take|make) (?:a|one|two|a few|a couple of) steps? (?:closer|towards? me|forwards?)',
+      `(?:come|get) (?:up |in )?close(?: to me)?|${STEPS} (?:closer|towards? me|forwards?)`,
       `再?(?:[往向朝]前面?(?:走|来|靠|挪|移动?)?|[走靠站]近|靠近[我你]?|离[我你]近|[走靠]过来)${AMOUNT}?`,
       `再?近${AMOUNT}|过来${AMOUNT}`,
     ),
@@ -86,7 +86,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
       `(?:go )?(?:${[
         '(?:step|walk|move|go) (?:back(?:wards?)?|(?:further|farther) away)',
         '(?:step|walk|move) away',
-        '(?:take|make) (?:a|one|two|another|a few|a couple of)(?: (?:small|little|tiny|big))? steps? back(?:wards?)?',
+        `${STEPS} back(?:wards?)?`,
         '(?:stand|get) (?:back|(?:further|farther) (?:away|back))|back (?:up|away|off)',
       ].join('|')})(?: from (?:me|the camera|the screen))?${ABOUT}(?: again)?`,
       '(?:further|farther)(?: (?:away|back))?',
@@ -122,8 +122,9 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
   [
     'come',
     whole(
-      'come (?:on )?(?:over )?here|come (?:on )?over|come to me|walk (?:over )?here|walk to (?:me|my cursor|the cursor)',
-      '过来',
+      'come (?:on )?(?:over |back )?(?:here|to me)|come (?:on )?(?:over|back)',
+      'walk (?:over )?here|walk to (?:me|my cursor|the cursor)',
+      '过来|回来',
     ),
   ],
   [

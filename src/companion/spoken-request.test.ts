@@ -39,6 +39,8 @@ it.each([
   ['okay so can you stand back a little', 'back'],
   ['you’re too close', 'back'],
   ['过来', 'come'],
+  ['come back to me', 'come'],
+  ['take two small steps to the left', 'go-left'],
   ['stop following me', 'stay'],
   ['follow my cusor around the screen', 'follow'],
   ['stop reacting', 'reactions-off'],

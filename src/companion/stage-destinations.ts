@@ -14,9 +14,14 @@ export const stageDestinations: Readonly<Record<string, { readonly x: number; re
 
 export const isDestination = (action: string): boolean => Object.hasOwn(stageDestinations, action)
 
+/** "Two small steps". */
+export const STEPS =
+  '(?:(?:take|make) )?(?:a|an|one|two|three|another|some|a few|a couple of)(?: (?:small|little|tiny|big))? steps?'
+
 const WALK = new RegExp(
   [
-    '^(?:go|walk|move|head|come|run|jog|step|stand|stay)(?: a (?:little )?(?:bit|little))?(?: (?:over|back))?',
+    `^(?:go|walk|move|head|come|run|jog|step|stand|stay|${STEPS})`,
+    '(?: a (?:little )?(?:bit|little))?(?: (?:over|back))?',
     // "Go left", but "go to the top".
     ' (?:(?:to|into|towards?|on|in) (?:the )?|(?=(?:left|right)\\b))',
     '((?:upper|top|lower|bottom) (?:left|right)|upper|top|lower|bottom|left|right|center|centre|middle)',

@@ -128,6 +128,30 @@ it('strolls from point to point until the user takes hold of her', () => {
   expect(walk(1).some(({ walking }) => walking)).toBe(true)
 })
 
+it('takes hold of her where a walk has left her', () => {
+  stage.manual(FIT, SURFACE)
+  send('go-upper-right')
+  walk()
+  const shown = stage.project(SURFACE)
+  stage.manual({ ...shown, x: shown.x - 10 }, SURFACE)
+  const moved = stage.project(SURFACE)
+  expect([moved.x - shown.x, moved.y - shown.y, moved.scale / shown.scale].map((n) => +n.toFixed(6))).toEqual(
+    [-10, 0, 1],
+  )
+})
+
+it('shows her the same when she is to rest at another size', () => {
+  stage.manual({ x: 0, y: -400, scale: 3 }, SURFACE)
+  const shown = stage.project(SURFACE)
+  stage.restAt(1, SURFACE)
+  expect(stage.restingScale(SURFACE)).toBeCloseTo(1)
+  for (const side of ['x', 'y', 'scale'] as const)
+    expect(stage.project(SURFACE)[side]).toBeCloseTo(shown[side])
+  send('go-center')
+  walk()
+  expect(stage.project(SURFACE).scale).toBeCloseTo(1, 1)
+})
+
 it('takes a pinch as her size, a drag as her place, and a nod as neither', () => {
   stage.manual(FIT, SURFACE)
   stage.manual({ ...FIT, x: 600 }, SURFACE)

@@ -59,7 +59,8 @@ export class AvatarStudioStage {
   /** Where she stood before she walked into a close-up. */
   private home: StagePlace | null = null
 
-  private readonly bounds: PixelBox
+  /** Where she is on her image, at rest. */
+  readonly bounds: PixelBox
   private readonly face: PixelBox
   /** Her resting scale for each pixel of the surface's height. */
   private normalRatio: number
@@ -67,7 +68,6 @@ export class AvatarStudioStage {
   private readonly nearScale: number
   private entryOffset: ImagePoint
   private manualPlacement = false
-  private manualFit: SurfaceFit | null = null
   private crownAt: () => number = () => Number.NaN
   private crownHeld: number | null = null
 
@@ -190,33 +190,25 @@ export class AvatarStudioStage {
     return true
   }
 
-  /** The user has dragged her, or pinched her to another resting size. The first call only remembers the fit. */
+  /**
+   * The user has dragged her, or pinched her to another resting size: from now on she is shown with this fit. What she
+   * walked since he last did so is in the fit that she has now, which is his to start from.
+   */
   manual(fit: SurfaceFit, surface: SurfaceRect): void {
-    const last = this.manualFit
-    this.manualFit = fit
-    if (!last) return
-    const [x, y, w, h] = this.bounds
-    const middle = ({ scale, x: left, y: top }: SurfaceFit) => ({
-      x: left + (x + w / 2) * scale,
-      y: top + (y + h / 2) * scale,
-    })
-    const from = middle(last)
-    const to = middle(fit)
-    const change = Math.abs(to.x - from.x) + Math.abs(to.y - from.y) + Math.abs(fit.scale - last.scale)
-    if (change <= 1e-9) return
     const shown = this.project(surface)
-    const ratio = fit.scale / last.scale
-    const centre = middle(shown)
-    this.normalRatio *= ratio
-    const scale = shown.scale * ratio
-    const target = {
-      scale,
-      x: centre.x + to.x - from.x - (x + w / 2) * scale,
-      y: centre.y + to.y - from.y - (y + h / 2) * scale,
-    }
-    this.x = this.across(target, surface)
+    const change = Math.abs(fit.x - shown.x) + Math.abs(fit.y - shown.y) + Math.abs(fit.scale - shown.scale)
+    if (change <= 1e-9) return
+    this.normalRatio *= fit.scale / shown.scale
+    this.x = this.across(fit, surface)
     this.manualPlacement = true
-    this.keepPlacement(target, surface)
+    this.keepPlacement(fit, surface)
+  }
+
+  /** Has her rest at a scale, and so far from the viewer that she is shown as she is now. */
+  restAt(scale: number, surface: SurfaceRect): void {
+    const fit = this.project(surface)
+    this.y = depthForScale(fit.scale / scale, this.nearScale)
+    this.manual(fit, surface)
   }
 
   /** The top of her head in her image, as first measured. */
@@ -252,7 +244,8 @@ export class AvatarStudioStage {
     return { x: 0.5, y: Math.max(this.y, depthForScale(size, this.nearScale)), size: 1 }
   }
 
-  private restingScale({ height }: SurfaceRect): number {
+  /** Screen pixels for each logical one while she stands in the middle of the stage's depth. */
+  restingScale({ height }: SurfaceRect): number {
     return this.normalRatio * height
   }
 
