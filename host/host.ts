@@ -13,6 +13,7 @@ import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
 import { askedOfPose, compose, type HowSheIs, type PoseWish } from './poses/compose'
 import { preloads } from './preloads'
+import { spelledOut } from './spelling'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
 
@@ -120,6 +121,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       if (typeof line !== 'string' || !isWhole) return refuse(response, 400)
       return sendJson(response, await think(line, situation as unknown as Situation))
     }
+    if (pathname === '/host/spelling') return sendJson(response, spelledOut(String(call.typed)))
     if (pathname === '/host/pose') {
       const { prompt, last } = call
       if (typeof prompt !== 'string') return refuse(response, 400)

@@ -8,8 +8,8 @@ import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
 import { keptEntry } from '../kept-entry'
+import { spelledOut } from '../phone/ask-agent'
 import { CHARACTERS, nameOf } from '../phone/characters'
-import { spelledOut } from '../spelling'
 import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
 import { Posing } from './posing'
@@ -80,8 +80,9 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   tell.addEventListener('submit', async (event) => {
     event.preventDefault()
     const field = tell.querySelector('input')!
-    const line = spelledOut(field.value)
+    const typed = field.value
     field.value = ''
+    const line = await spelledOut(typed)
     const move = async (whole = line, isOfClothes = false) => {
       const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line, isOfClothes))
       if (dressed) return dressed

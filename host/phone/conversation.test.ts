@@ -38,6 +38,7 @@ const chatWith = (call: (member: string, value: unknown) => unknown) =>
       const deeds = DEEDS[line] ?? []
       return { ...NOTHING, announces: deeds.length > 0 ? 'Sure!' : '', deeds }
     },
+    async (typed) => typed,
   )
 
 beforeEach(() => void vi.useFakeTimers())

@@ -4,7 +4,6 @@ import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Situation, Thought } from '../agent/agent'
 import type { Tool, ToolCall } from '../agent/deeds'
-import { spelledOut } from '../spelling'
 import type { Caption } from './captions'
 import { inHerWords, lineOf, shownLine, withoutRepeats } from './her-words'
 import type { Lines } from './lines'
@@ -56,6 +55,8 @@ export class Conversation {
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
   private turn = 0
+  /** Ends with the last that was typed, in whole words. */
+  private typed: Promise<unknown> = Promise.resolve()
   /** Ends when the agent knows what to do with the latest line. */
   private thought: Promise<unknown> = Promise.resolve()
   /** The commands that her page is carrying out. */
@@ -78,6 +79,7 @@ export class Conversation {
     private readonly menus: () => MenuCatalogue | null,
     private readonly changed: () => void,
     private readonly think: Think,
+    private readonly spelledOut: (typed: string) => Promise<string>,
   ) {
     this.voice = new ReplyVoice(stage)
   }
@@ -107,7 +109,8 @@ export class Conversation {
 
   /** The line as far as it is written: a call hears it word by word. */
   writing(line: string): void {
-    if (/\s$/.test(line)) this.call?.hearYou(spelledOut(line))
+    const { call } = this
+    if (call && /\s$/.test(line)) void this.inWholeWords(line).then((words) => call.hearYou(words))
   }
 
   /** A whole line of the user's. In a call her page may take it; otherwise the phone's agent does what it asks for. */
@@ -116,10 +119,10 @@ export class Conversation {
     this.interrupt()
     this.endMove() // This line may stop her: then nobody tells that she is through.
     const { turn } = this
-    const line = spelledOut(typed)
+    if (!call) lines.add('yours', typed)
+    const line = await this.inWholeWords(typed)
     call?.hearYou(line)
     const rowId = call?.endYours() ?? ''
-    if (!rowId) lines.add('yours', typed)
     stage.call('feel', line, 'user')
     this.begin('think')
     const answers = pause(THINKS)
@@ -158,6 +161,13 @@ export class Conversation {
   /** Whether a notice tells more than she is about to say herself. */
   besidesHers(notice: string): boolean {
     return notice !== this.answered && !(this.obeying > 0 && TOLD_TWICE.test(notice))
+  }
+
+  /** In the order in which it was typed. */
+  private inWholeWords(typed: string): Promise<string> {
+    const words = this.typed.then(() => this.spelledOut(typed))
+    this.typed = words
+    return words
   }
 
   /** One line after the other, since an order may be about the one before. */

@@ -1,6 +1,6 @@
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { keptEntry } from '../kept-entry'
-import { askAgent } from './ask-agent'
+import { askAgent, spelledOut } from './ask-agent'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation, placesIn } from './conversation'
 import { followFingers } from './gestures'
@@ -44,7 +44,7 @@ const field = find('line') as HTMLInputElement
 const stage = new StageLink(stageAddress(), hear, () => {
   offerAnew(`${name} hasn’t come. The connection may be slow.`)
 })
-const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent)
+const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent, spelledOut)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),

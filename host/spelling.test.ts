@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { spelledOut } from './spelling'
+
+it.each([
+  // Shorthand, and what no transcript has.
+  ['raise ur left amr pls 🙂', 'raise your left arm please'],
+  ['ur sooo cute', "you're so cute"],
+  ['🙂', '🙂'],
+  // A letter missing, doubled, swapped, or another one.
+  ['put on the blak dres and sandlas', 'put on the black dress and sandals'],
+  ['Trun aroud and kneeel down', 'Turn around and kneel down'],
+  ['a jackit w/ red trosers', 'a jacket w/ red trousers'],
+  // These are words and names of their own.
+  ['I heard a skit, and my wok is burnt', 'I heard a skit, and my wok is burnt'],
+  ['Stan and my brother Dane are here', 'Stan and my brother Dane are here'],
+  ['Kannst du bitte eine Jacke anziehen?', 'Kannst du bitte eine Jacke anziehen?'],
+])('takes "%s" for "%s"', (typed, words) => expect(spelledOut(typed)).toBe(words))
