@@ -161,16 +161,18 @@ it(
       ['dance a tango with me', /don’t know that one/],
       ['dim the lights', /out of this phone|phone’s own apps/],
       ['take all your clothes off', /clothes/],
-      ['what are you wearing?', /^My red dress and strap heels\b/],
       ['Kannst du bitte eine schwarze Jacke anziehen?', /only understand English/],
       ['I finally got the job!', /congratulations|wonderful|happy|brilliant|proud|well done/i],
       ['my goldfish passed away', /sorry|sad|heart/],
-      ['my sister wore her best dress the day she died', /sorry|sad|heart|miss/],
+      ['my sister wore her best dress the day she died', /sorry|sad|heart|miss|love them/],
       [
         'the surgeon wants to see my brother again',
         /sorry|hard|not easy|a lot to carry|right to be scared|oh no/i,
       ],
-      ["is my neighbour's hedge taller than mine?", /can’t tell|not an easy one|wish I knew|You’d know/],
+      [
+        "is my neighbour's hedge taller than mine?",
+        /can’t tell|not an easy one|wish I knew|You’d know|I don’t know/,
+      ],
       ['tell me a story about a badger', / a badger/],
       ['can you go to the left?', /stay in the middle/],
       ['tie your hair back', /can’t change the style|hair always stays/],
@@ -251,6 +253,12 @@ it('does the second of the moves that she has proposed, and tells another joke',
   expect((await then(['do you like dancing?', 'yes'])).did).toBe('joyful-sway')
   const [joke, other] = [await then(['tell me a joke']), await then(['tell me a joke', 'haha', 'one more'])]
   expect([joke.topic, other.topic]).toEqual(['joke', 'joke'])
+})
+
+it('asks her page what she wears, and keeps in mind what she did before that', async () => {
+  const { deeds } = await hears('what colour are your shoes?')
+  expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'what shoes are you wearing' }])
+  expect((await then(['wave at me', 'what are you wearing?', 'do it again'])).did).toBe('wave')
 })
 
 it('tells what it was that she has just done', async () =>

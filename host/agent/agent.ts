@@ -2,7 +2,7 @@ import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
-import { deedsOf, look, move, type ToolCall } from './deeds'
+import { deedsOf, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
 import { hear, LEANING, type Part } from './hear'
 
 /** What the agent knows when a line comes. */
@@ -58,7 +58,7 @@ const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = withoutName(typed, situation.name)
   const last = situation.thoughts.at(-1)
-  const parts = await hear(line, (last?.deeds.length ?? 0) > 0)
+  const parts = await hear(line, lastDone(last ? [last] : []).map(wantOf))
   const all = await Promise.all(parts.map((part) => meet(part, situation)))
   const wishes = all.filter(({ deeds }) => deeds.length > 0)
   const talk = all.filter(({ deeds }) => deeds.length === 0)
@@ -92,7 +92,10 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
     want === 'talk' || (isMore && told === thoughts.at(-1)) ? [] : await deedsOf({ want, line }, situation)
   if (deeds.length === 0) {
     const topic = isMore ? told.topic : want === 'talk' ? undefined : (REASONS.get(want) ?? 'unable')
-    return { ...NOTHING, ...(await answer(line, situation, topic)) }
+    const said = await answer(line, situation, topic)
+    return said.topic === 'clothes'
+      ? { ...NOTHING, topic: 'clothes', deeds: [whatSheWears(line)] }
+      : { ...NOTHING, ...said }
   }
   return {
     ...NOTHING,

@@ -4,7 +4,7 @@ import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { bare } from '../mind/features'
 import { likeliest } from '../mind/mind'
 import { examplesOf, type Line } from '../mind/read-examples'
-import { ORDERS, TALK, wantsOf } from '../mind/wants'
+import { grouped, ORDERS, TALK, wantsOf } from '../mind/wants'
 import type { Situation } from './agent'
 import { pick } from './deeds'
 import { sumIn, timeIn } from './work-out'
@@ -31,7 +31,7 @@ const SAY =
 export async function answer(line: string, situation: Situation, topic?: string): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const asked = topic ?? (await topicOf(line))
+  const asked = topic ?? (await topicOf(line, thoughts))
   const want = menu?.outfits.length === 0 && /^clothes\b/.test(asked) ? 'furry' : asked
   const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [] }
   const result = workedOut(want, line, lang)
@@ -44,7 +44,6 @@ export async function answer(line: string, situation: Situation, topic?: string)
     ['name', name],
     ['a dance', listed(moves, lang)],
     ['some moves', listed(moves, lang)],
-    ['clothes', listed(menu ? wornIn(menu) : [], lang)],
     ['the move', lastMove(situation) ?? worded(lang, 'standing about', '发呆')],
   ])
   const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
@@ -57,10 +56,36 @@ export async function answer(line: string, situation: Situation, topic?: string)
   }
 }
 
-/** The section of `examples/talk.txt` whose answers fit a line likeliest. */
-async function topicOf(line: string): Promise<string> {
-  const topics = [...(await wantsOf(line))].filter(([want]) => TALK.get(want)?.answers.length)
-  return bare(line) ? likeliest(new Map(topics))[0] : 'what ack'
+const SAD = /^(?:bad-day|grief|wronged|crisis|news (?:sad|hard|poor|concern|angry|shock|mixed|torn|wrong))\b/
+const GLAD = /^(?:good-news|news)\b/
+/** What nobody wants to hear of right after he has told of something sad. */
+const CAREFREE = /^(?:abilities|bored|likes|plans free)\b/
+/** How much of a carefree answer's chance is left then. */
+const LEFT = 0.2
+/** Lines that somebody's mood lasts for. */
+const LASTS = 3
+/** Less likely, no kind of answer fits. */
+const FITS = 0.3
+
+const moodOf = (topic: string): string =>
+  SAD.test(topic) ? 'sad' : GLAD.test(topic) ? 'glad' : topic.split(' ')[0]
+
+/**
+ * The section of `examples/talk.txt` whose answers fit a line likeliest. Where none does, she stays with the mood of what
+ * she was told before.
+ */
+async function topicOf(line: string, thoughts: Situation['thoughts']): Promise<string> {
+  if (!bare(line)) return 'what ack'
+  const lately = thoughts.slice(-LASTS)
+  const mood = lately.findLast(({ topic }) => /^(?:sad|glad)$/.test(moodOf(topic)))?.topic
+  const topics = [...(await wantsOf(line))]
+    .filter(([want]) => TALK.get(want)?.answers.length)
+    .map(([want, chance]): [string, number] => [
+      want,
+      mood && SAD.test(mood) && CAREFREE.test(want) ? chance * LEFT : chance,
+    ])
+  const [, chance] = likeliest(grouped(new Map(topics), moodOf))
+  return mood && chance < FITS ? mood : likeliest(new Map(topics))[0]
 }
 
 function workedOut(topic: string, line: string, lang: Language): string {
@@ -95,12 +120,3 @@ const lastMove = ({ menu, thoughts }: Situation): string | undefined => {
 
 const listed = (words: readonly string[], lang: Language): string =>
   new Intl.ListFormat(lang === 'zh' ? 'zh' : 'en-GB').format(words)
-
-/** What she wears, by the parts of her whose colours show. */
-const wornIn = ({ studio, current, textures }: MenuCatalogue): readonly string[] =>
-  (studio.looks.slots ?? [])
-    .filter((slot) => !/^(?:skin|eyes|hair)$/.test(slot))
-    .map((slot) => {
-      const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
-      return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
-    })

@@ -1,7 +1,9 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { presetKey } from '../../src/body/own-poses'
+import { langOf, worded } from '../../src/body/sentence'
 import { ACTS } from '../../src/body/styling-options'
 import { isDance } from '../../src/companion/rig-action'
+import { PIECE, ZH_PIECE } from '../../src/looks/garment-wishes'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { chancesOf, likeliest } from '../mind/mind'
@@ -26,6 +28,7 @@ export type Tool =
   | 'rest'
   | 'drop'
   | 'eyes'
+  | 'question'
 
 /** One call of a member of her command object. */
 export interface ToolCall {
@@ -36,6 +39,8 @@ export interface ToolCall {
   readonly tells?: true
   /** Her page has answered that she can't. */
   readonly isRefused?: true
+  /** The wish that its words only change: "put on a cardigan", where they are "a grey one". */
+  readonly about?: string
 }
 
 /** She does these by herself, or only to get somewhere. */
@@ -57,10 +62,16 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
   const { menu, thoughts } = situation
   if (!menu) return []
   const { studio, current, textures } = menu
-  const last = thoughts.findLast(({ deeds }) => deeds.length > 0)?.deeds ?? []
-  // What her page couldn't do it can be asked again, in the words of both.
-  const isOfClothes = want === 'restyle' && namesClothes(line) && !last.at(-1)?.tells
-  if (LEANING.has(want) && last.length > 0 && !isOfClothes) {
+  const last = lastDone(thoughts)
+  const offered = menu.clips.find(({ id }) => id === thoughts.at(-1)?.offers[0])
+  // "Go on then, show me."
+  if (offered && (LEANING.has(want) || want === 'motion any' || (want === ANY_DANCE && isDance(offered))))
+    return [move(offered.id)]
+  if (LEANING.has(want) && last.length > 0) {
+    const isDressed = /^(?:look|pick)$/.test(last.at(-1)!.tool)
+    const isOfClothes =
+      !want.startsWith('pose') && (namesClothes(line) || /\b(?:outfit|clothes)\b/i.test(line))
+    if (isOfClothes && !isDressed && menu.outfits.length > 0) return [look(line)]
     const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
     const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
     return isOtherDance ? deedsOf({ want: ANY_DANCE, line }, situation) : changed({ want, line }, last)
@@ -117,13 +128,17 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
 
 /** The last wish in another way, as far as she can. */
 async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise<readonly ToolCall[]> {
-  const { tool, args, tells, isRefused } = last.at(-1)!
+  const { tool, args, tells, isRefused, about } = last.at(-1)!
   const { action, prompt } = Object(args[0])
   const isBack = want.startsWith('back')
   if (isBack && /^(?:photo|eyes)$/.test(tool)) return []
   if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
-  if (tells) return [inWords(tool, action, isRefused ? `${prompt}, ${line}` : line)]
+  if (tells && isRefused) {
+    const wish = about ?? prompt
+    return [{ ...inWords(tool, action, `${wish}, ${line}`), about: wish }]
+  }
+  if (tells) return [inWords(tool, action, line)]
   if (tool === 'face') {
     // "Now a happy one" names another, "bigger" doesn't.
     const [face, chance] = await faceIn(line)
@@ -187,6 +202,30 @@ const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
 })
 
 export const look = (line: string): ToolCall => inWords('look', 'look', line)
+
+const WORN = new RegExp(`\\b(?:${PIECE})\\b|${ZH_PIECE}`, 'i')
+const ON_HER_FEET = /\bfeet\b|脚/
+
+/** Asks her page what she has on, of what a line names or of it all: nobody else knows it as well. */
+export function whatSheWears(line: string): ToolCall {
+  const [piece = ''] = WORN.exec(line) ?? []
+  const lang = langOf(line)
+  const named = !piece && ON_HER_FEET.test(line) ? worded(lang, 'shoes', '鞋') : piece
+  const question = worded(lang, `what ${named} are you wearing`, `你穿的什么${named}`)
+  return inWords('question', 'look', question.replace('  ', ' '))
+}
+
+/** What she did last. An answer is no deed that the next line could be about. */
+export const lastDone = (thoughts: Situation['thoughts']): readonly ToolCall[] =>
+  thoughts
+    .map(({ deeds }) => deeds.filter(({ tool }) => tool !== 'question'))
+    .findLast(({ length }) => length > 0) ?? []
+
+/** What asks for a deed: a section of `examples/wants.txt`. */
+export function wantOf({ tool, args: [asked] }: ToolCall): string {
+  if (tool === 'face') return `act face ${asked}`
+  return tool === 'motion' ? `motion ${Object(asked).id}` : tool
+}
 
 /** What a deed is, whenever it is asked for. */
 const nameOf = ({ args: [asked] }: ToolCall): unknown => Object(asked).id ?? asked

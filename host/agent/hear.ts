@@ -28,8 +28,12 @@ const LIKELIER = Object.freeze({
   apart: 1.2,
   sentences: 1.5,
   talk: 0.5,
+  /** The same right after she has done something: people speak of it. */
+  remark: 1,
   /** What leaves open what it is about, right after a wish. */
-  leaning: 4,
+  leaning: 3,
+  /** The very thing that she has just done: "nice wave". */
+  repeated: 0.3,
 })
 
 /** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
@@ -51,13 +55,13 @@ interface Way {
 }
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
-export async function hear(line: string, isAfterWish: boolean): Promise<readonly Part[]> {
+export async function hear(line: string, done: readonly string[]): Promise<readonly Part[]> {
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index > 0 && index + seam.length < line.length,
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  const all = await judged(line, isAfterWish)
+  const all = await judged(line, done)
   if (seams.length === 0) return [all]
   const isTold = all.tool === 'talk' && all.chance > SURE
   const apart = seams.map(([seam]) => {
@@ -71,11 +75,13 @@ export async function hear(line: string, isAfterWish: boolean): Promise<readonly
     const next = ways.slice(first).map(async ({ chance, parts }, i): Promise<Way> => {
       const from = first + i
       const start = starts[from]
-      const part = { ...(await judged(line.slice(start, end), isAfterWish)), start }
+      const part = { ...(await judged(line.slice(start, end), done)), start }
       const last = parts.at(-1)
       // "We're off to the beach, get changed" tells for what.
       const isReason = part.tool === 'look' && last?.tool === 'talk' && /^,/.test(seams[from - 1][0])
-      const whole = last && (isMore(part, last) ? last : isReason ? part : undefined)
+      // "Relax and have a seat" is a pose.
+      const isRest = part.tool === 'pose' && last?.tool === 'rest'
+      const whole = last && (isMore(part, last) ? last : isReason || isRest ? part : undefined)
       return {
         chance: chance * part.chance * (apart[from - 1] ?? 1),
         parts: whole
@@ -98,11 +104,13 @@ const isMore = ({ tool }: Judged, last: Judged): boolean =>
     (tool === last.tool && tool !== 'motion'))
 
 /** What words want, heard as one thing. */
-async function judged(line: string, isAfterWish: boolean): Promise<Omit<Judged, 'start'>> {
+async function judged(line: string, done: readonly string[]): Promise<Omit<Judged, 'start'>> {
+  const isAfter = done.length > 0
   const wants = new Map(
     [...(await wantsOf(line))].map(([want, chance]) => {
-      if (TALK.has(want)) return [want, chance * LIKELIER.talk]
-      return [want, isAfterWish && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
+      if (TALK.has(want)) return [want, chance * (isAfter ? LIKELIER.remark : LIKELIER.talk)]
+      if (done.includes(want)) return [want, chance * LIKELIER.repeated]
+      return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
     }),
   )
   const all = [...wants.values()].reduce((sum, chance) => sum + chance)

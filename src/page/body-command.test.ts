@@ -64,7 +64,7 @@ it.each([
   ['What shoes have you got on?', /^Done: I’m wearing my white sneakers\.$/, 0],
   ['have you got heels on', /sneakers/, 0],
   ['which top are you wearing today?', /^Done: I’m wearing my teal tie-front top\.$/, 0],
-  ['你穿的什么鞋？', /^Done: 我穿的/, 0],
+  ['你穿的什么鞋？', /^Done: 我穿的是white sneakers。$/, 0],
   ['have you got a dress to put on?', /dress/, 1],
   ['what shoes have you got on? Put on some heels', /heel/, 1],
 ])('tells what she wears, and changes for a wish alone: %s', async (line, text, changes) => {

@@ -101,10 +101,14 @@ function whatSheWears({ avatar, studios }: Page, words: string): BodyResult {
   const worn = catalogue ? describeSelection(catalogue, avatar?.options?.selection ?? {}, words) : ''
   const line =
     worn.replace(/^Wearing/, 'I’m wearing my').replace(/, ([^,]+)$/, ' and $1') || 'I’m wearing what you see.'
+  const chinese = worn
+    .replace(/^Wearing /, '我穿的是')
+    .replaceAll(', ', '、')
+    .replace(/\.$/, '。')
   return {
     handled: true,
     ok: true,
-    text: `Done: ${worded(langOf(words), line, '我穿的就是你看到的这一身。')}`,
+    text: `Done: ${worded(langOf(words), line, chinese || '我穿的就是你看到的这一身。')}`,
   }
 }
 
