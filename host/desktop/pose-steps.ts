@@ -28,11 +28,9 @@ export function stepsOf(
   const [part, ...rest] = what.split(' ')
   const way = rest.join(' ')
   const direction = DIRECTIONS.get(way) ?? way
-  const hand = side === 'one' ? (raised ?? 'rightHand') : side === 'left' ? 'leftHand' : 'rightHand'
-  const hands = side === 'both' ? 'bothHands' : hand
-  const one = lifted ?? 'rightFoot'
-  const feet =
-    side === 'both' ? 'bothFeet' : side === 'one' ? one : side === 'left' ? 'leftFoot' : 'rightFoot'
+  const isLeft = (one: boolean) => side === 'left' || (side === 'one' && one) || (side === 'other' && !one)
+  const hands = side === 'both' ? 'bothHands' : isLeft(raised === 'leftHand') ? 'leftHand' : 'rightHand'
+  const feet = side === 'both' ? 'bothFeet' : isLeft(lifted === 'leftFoot') ? 'leftFoot' : 'rightFoot'
   switch (part) {
     case 'head': {
       const decision = amount === 'little' ? A_LITTLE.get(what) : undefined

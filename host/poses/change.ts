@@ -8,8 +8,8 @@ import { isOne } from './on-side'
 export interface PoseChange {
   /** A part of her and where it goes, or what becomes of the pose: a section of `pose-changes.txt`. */
   readonly what: string
-  /** The hand or foot that is meant: the one named, any one, or both. */
-  readonly side: 'left' | 'right' | 'front' | 'back' | 'one' | 'both'
+  /** The hand or foot that is meant: the one named, the one that does something, the other one, or both. */
+  readonly side: 'left' | 'right' | 'front' | 'back' | 'one' | 'other' | 'both'
   readonly amount: 'little' | 'some' | 'lot'
 }
 
@@ -24,7 +24,25 @@ const LOT = /\b(?:lot|much|far|way|all the way)\b/
 const PART =
   /\b(?:head|chin|face|nose|eyes|hand|arm|elbow|foot|feet|leg|heel|toe|knee|hip|weight|back|chest|shoulder|body|look|turn|lean|bend|twist|tilt|sink|squat|crouch)s?\b/
 
+/** Nothing but a part of her, a way to go and how far: "left arm a bit higher". */
+const STEP = new RegExp(
+  `^(?:(?:${[
+    'move|bring|get|put|hold|lift|raise|take|now|and|your|the|a|to|it|left|right|other|both|one',
+    '(?:head|chin|hand|arm|elbow|shoulder|hip|leg|knee|foot|feet|heel|back)s?',
+    'up|down|out|in|high|higher|low|lower|wider|closer|apart|together|forwards?|backwards?|sideways|side',
+    'bit|little|touch|tad|slightly|some|lot|much|way|far|further|farther|more|less|too',
+  ].join('|')})(?: |$))+$`,
+)
+
+/** Whether a line only tells a part of her where to go: the name of no pose is meant then, however near one is. */
+export const isPlainStep = (line: string): boolean => STEP.test(normalizeRequest(line))
+
 export const namesPart = (line: string): boolean => PART.test(line.toLowerCase())
+
+const OTHER = /\bother (?:one|hand|arm|elbow|foot|leg|knee|heel)\b/
+/** "Lower it", after a wave: the hand that waves. */
+const IT = /\bit\b/
+const LIMB = /^(?:hand|arm|elbows|foot|leg)\b/
 
 const OPPOSITES = [
   ['up', 'down'],
@@ -74,7 +92,12 @@ async function changesIn(words: string, last: string): Promise<readonly PoseChan
   const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
   const [, far] = /\b(front|back) (?:foot|leg|knee)\b/.exec(words) ?? []
   const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []
-  const side = ((named ?? far) as PoseChange['side'] | undefined) ?? (isOne(words) ? 'one' : 'both')
+  const which = OTHER.test(words)
+    ? 'other'
+    : isOne(words) || (LIMB.test(what) && IT.test(words))
+      ? 'one'
+      : 'both'
+  const side = ((named ?? far) as PoseChange['side'] | undefined) ?? which
   // For her left hand, to the left is out.
   const aside = named && towards && `${part} ${named === towards ? 'out' : 'in'}`
   return [{ what: aside ?? what, amount, side }]

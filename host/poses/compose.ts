@@ -4,13 +4,11 @@ import { likeliest } from '../mind/mind'
 import { wantsIn } from '../mind/wants'
 import { armsFor } from './aim'
 import { byHerPose } from './by-her-pose'
-import { changesMeant, namesPart, type PoseChange } from './change'
+import { changesMeant, isPlainStep, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
 import { namedIn, partOf } from './known'
 import { hangs } from './lay-over'
 import {
-  armIn,
-  both,
   isWhole,
   mirrored,
   movesArms,
@@ -24,8 +22,9 @@ import {
 } from './limbs'
 import type { PosePart } from './read-poses'
 import { revised } from './revise'
+import { onHer, staysIn } from './stay'
 import { isStep, stepped } from './step'
-import { poseIn, type ToldPart, type ToldPose, together } from './told-pose'
+import { poseIn, type ToldPose, together } from './told-pose'
 import { written } from './written'
 
 /** From here on a line is about her clothes, whatever it names beside them. */
@@ -35,8 +34,6 @@ const LONGEST = 40 // characters of a name
 /** Small steps know how she is, and how far a little is. */
 const BY_DEGREES =
   /\b(?:a (?:bit|little|touch|tad)|slightly|more|less|further|higher|lower(?! (?:your|it|the|them)\b)|wider|closer|too \w+)\b|^(?:and |do (?:it|that) |once )?again\b/i
-
-const SEATED = /^sit_|^kneel/
 
 /** "Stand up but leave your arms": what isn't told stays as it is, though she gets up for it. */
 const KEPT =
@@ -70,9 +67,14 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(writtenOf(current.name, mirrored(before)))
   }
-  const stays = before && (wish !== prompt || staysIn(before, told, prompt))
+  const stays = before && (wish !== prompt || staysIn(before, told))
   const held = wish === prompt ? before : before && inPlace(before)
-  const pose = stays ? together(held!, told.pieces.map(onHer)) : told.part
+  const pose = stays
+    ? together(
+        held!,
+        told.pieces.map((piece) => onHer(piece, before)),
+      )
+    : told.part
   const { reply = 'Like this?' } = pose
   const missed = told.missed.length > 0 ? ` I don’t know how to do “${told.missed.join('” and “')}”.` : ''
   return answer(writtenOf(told.name ?? titleOf(prompt), { ...pose, reply: reply + missed }))
@@ -95,7 +97,7 @@ export async function asksForPose(line: string, { stands, current }: HowSheIs): 
   const told = await poseIn(line.replace(KEPT, ''), current !== undefined)
   if (!told) return false
   const isStep = told.pieces.length < (current ? 3 : 2) && BY_DEGREES.test(line)
-  if (!told.name && isStep) return false
+  if (isStep && (!told.name || isPlainStep(line))) return false
   const { name, part, pieces } = told
   if (part.only === 'mirrors') return current !== undefined
   const isElsewhere = part.support !== undefined && part.support !== 'stand'
@@ -149,19 +151,6 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
   }
 }
 
-/** Whether a line changes the pose that she is in. Else it tells another one. */
-function staysIn(before: PosePart, { name, part }: ToldPose, line: string): boolean {
-  const { support = 'stand' } = before
-  // On her heels "hands in your lap" needs no chair.
-  const isElsewhere = (part.support ?? support) !== support && !part.instead?.[support]
-  if (isElsewhere || (name && (isWhole(part) || /\bstand/i.test(line)))) return false
-  // Another face is none of that grief: with her head still hanging, an angry one is wicked.
-  if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
-  if (part.only || !tellsBody(part) || SEATED.test(support) || part.instead?.[support]) return true
-  // A sign of her hands is given as well on one leg; another sign takes its place.
-  return name ? isWhole(before) : !(movesArms(part) && movesLegs(part))
-}
-
 /** Her arms or her legs do something that isn't just a mood: "look sad" is for her face then. */
 const isPosed = (pose: PosePart): boolean =>
   !pose.isFeeling &&
@@ -180,23 +169,6 @@ function inPlace(pose: PosePart): PosePart {
   const { body, spine, contacts = [] } = pose
   if (contacts.some(({ part }) => OF_ARM.test(part))) return pose
   return { ...pose, sides: armsFor(pose.sides, -(body?.lean ?? 0) - (spine?.bend ?? 0)) }
-}
-
-/** What a pose by its name adds to the one that she is in: her legs and her back stay as they are. */
-const signOf = ({ reply, face, head, contacts, sides }: PosePart): PosePart => ({
-  reply,
-  face,
-  head,
-  contacts,
-  sides: both((side) => armIn(sides[side])),
-})
-
-/** What is told of the pose that she is in. However she is turned there, she stays; told to stand she straightens up. */
-function onHer({ isNamed, part }: ToldPart): ToldPart {
-  const { aside: _, ...told } = isNamed ? signOf(part) : part
-  if (told.support !== 'stand') return { isNamed, part: told }
-  const body = { lean: 0, tilt: 0, ...told.body }
-  return { isNamed, part: { ...told, body, spine: { bend: 0, side: 0, twist: 0, ...told.spine } } }
 }
 
 const writtenOf = (name: string, told: PosePart): ComposedSpec => ({ ...written(name, told), told })

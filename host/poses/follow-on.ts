@@ -7,6 +7,14 @@ const AGAIN =
   /^(?:(?:and|now|then|do|to|the|same|with|your|use|only|just) )*(other|left|right)(?: (?:one|hand|arm|shoulder))?(?: (?:too|as well|instead))*$/
 const BOTH = /^(?:(?:and|now|do|it) )*(?:with )?both(?: (?:hands|arms|of them))?$/
 
+/** "The other arm higher" is the one that was left as it is. */
+const OTHER = /\b(?:(?:your|the) )?other (hand|arm|elbow|foot|leg|knee)\b/g
+/** "Now swap": what her left side did is for her right one. */
+const SWAP =
+  /^(?:(?:and|now|then|ok|okay) )*(?:swap|switch)(?: (?:them|it|over|round|around|sides|(?:your )?(?:arms|hands|legs|feet)))*$/
+
+const SWAPPED = 'the other way round'
+
 /** "Lift your right arm and left leg": what is done to the one is done to the other. */
 const ALSO =
   /\b(lift|raise|lower|drop|bend|straighten|stretch|extend|move) (?:your |the )?((?:left|right) \w+) and (?:your |the )?((?:left|right) (?:hand|arm|leg|foot|knee|elbow))\b/g
@@ -31,15 +39,24 @@ const KNEE_FIRST =
 /** A line with what it takes from before it, in the line or in the last one: "now the other one", "put it down". */
 export function inFull(line: string, last = ''): string {
   const told = normalizeRequest(line)
+  if (last && SWAP.test(told)) return SWAPPED
   if (last && BOTH.test(told)) return `${last.replace(/\b(?:left|right) /, '')} with both hands`
   const [, side] = AGAIN.exec(told) ?? []
   const [before] = /\b(?:left|right)\b/.exec(last) ?? []
+  // Where nothing was said of a side, all of it is meant.
+  if (last && side === 'other' && !before) return SWAPPED
   // Without a word on it she used her right one.
   if (last && side && before) return side === before ? last : last.replace(/\b(?:left|right)\b/g, otherSide)
   const limbBefore = (at: number, text: string): string =>
     [...`${last} ${text.slice(0, at)}`.matchAll(LIMB)].at(-1)?.[0] ?? ''
   return told
     .replace(OTHER_WAY, (way) => (before ? `to the ${otherSide(before)}` : way))
+    .replace(OTHER, (words, limb: string, at: number, text: string) =>
+      // "Left hand on your other shoulder" tells by itself which.
+      before && !/\b(?:left|right|one)\b/.test(text.slice(0, at))
+        ? `your ${otherSide(before)} ${limb}`
+        : words,
+    )
     .replace(ALSO, '$1 your $2 and $1 your $3')
     .replace(ELLIPSIS, (_, verb: string, which: string, at: number, text: string) => {
       const limb = single(limbBefore(at, text) || 'hand')
@@ -52,7 +69,7 @@ export function inFull(line: string, last = ''): string {
     })
     .replace(IT, (words, verb: string, one: string, at: number, text: string) => {
       const limb = limbBefore(at, text)
-      return limb ? `${verb}your ${one === 'it' ? limb : both(limb)}` : words
+      return limb ? `${verb}your ${one === 'it' ? limb.replace(/^other /, '') : both(limb)}` : words
     })
     .replace(KNEE_FIRST, (_, knee = '', elbow = '') => `${elbow}elbow to your ${knee}knee`)
 }

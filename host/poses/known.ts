@@ -11,6 +11,8 @@ import { type KnownPose, type PosePart, readPoses } from './read-poses'
 export interface Known extends KnownPose {
   /** How likely it is the one that is meant. */
   readonly chance: number
+  /** The words are its very name. */
+  readonly isCalled?: true
 }
 
 /** How a pose is asked for, whichever it is. "Look up" keeps its verb. */
@@ -44,6 +46,16 @@ const bare = (words: string): string => {
 const FEELINGS: readonly string[] = ['surprised', 'victory', 'shy', 'scared']
 /** Those that are done with her left side. */
 const LEFT: readonly string[] = ['side-propped', 'tree-pose']
+/** Those that are a sign of her hands. */
+const SIGNS: readonly string[] = [
+  'hands-on-hips',
+  'hands-behind-head',
+  'arms-crossed',
+  'point-at-viewer',
+  'wave',
+  'shrug',
+  'hand-on-heart',
+]
 
 const NAMED = readPoses('known-poses.txt')
 const PARTS = readPoses('parts.txt')
@@ -56,6 +68,7 @@ const LIBRARY = POSE_LIBRARY.map(
     part: {
       ...partOf(spec),
       ...(FEELINGS.includes(id) && { isFeeling: true as const }),
+      ...(SIGNS.includes(id) && { isSign: true as const }),
       ...(LEFT.includes(id) && { named: 'left' as const }),
     },
   }),
@@ -68,6 +81,9 @@ export const toldIn = (line: string): readonly Told<KnownPose>[] => GISTS.read(l
 
 /** What a line of other things gives to the likeliest pose. */
 const STRAY = 0.05
+
+/** The chance of a pose whose very name is said. A whole line that is known by heart goes before a name in it. */
+const CALLED_OUT = 0.9
 
 const idOf = ({ name }: KnownPose): string => name.replaceAll(' ', '-')
 
@@ -107,13 +123,20 @@ const BY_NAME = [...LIBRARY, ...NAMED].map((pose) => ({
   ...pose,
   said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
 }))
+const CALLED: ReadonlyMap<string, KnownPose> = new Map(BY_NAME.map((pose) => [bare(pose.name), pose]))
 
 export const POSE_NAMES = among(BY_NAME, 'pose-names')
 export const POSE_PARTS = among(PARTS, 'pose-parts')
 
+const nearestIn = telling(BY_NAME, POSE_NAMES)
+
 /** The pose by its name that words come nearest to. Null for none at all. */
-export const namedIn = telling(BY_NAME, POSE_NAMES)
-/** The same for how she holds a part of her. */
+export async function namedIn(words: string): Promise<Known | null> {
+  const called = CALLED.get(bare(words))
+  return called ? { ...called, chance: CALLED_OUT, isCalled: true } : nearestIn(words)
+}
+
+/** The same for how she holds a part of her, which has no name. */
 export const partIn = telling(PARTS, POSE_PARTS)
 
 /** A written pose as one that others can be laid over. */

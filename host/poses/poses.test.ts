@@ -178,6 +178,33 @@ it('changes the pose that she is in, unless she is to get up or down for it', as
   expect(seated.left?.hip).not.toEqual(current.left?.hip)
 })
 
+it('takes a pose by its name on its own legs, whatever she was in before', async () => {
+  const befores = [
+    'do a handstand',
+    'star jump',
+    'do a karate kick',
+    'touch your toes',
+    'run',
+    'sit like the thinker',
+  ]
+  const names = ['play air guitar', 'Statue of Liberty', 'be a zombie', 'forward fold', 'singer']
+  for (const before of befores) {
+    const current = await writes(before)
+    for (const name of names) expect(await writes(name, { current })).toEqual(await writes(name))
+  }
+})
+
+it('gives a sign of her hands where she rests, and else on her feet', async () => {
+  const after = async (before: string, line: string) => writes(line, { current: await writes(before) })
+  expect(await after('sit on a chair', 'thumbs up')).toMatchObject({ support: 'sit_chair' })
+  expect((await after('stand on one leg', 'salute')).right?.foot).toBe('off')
+  for (const before of ['do a handstand', 'star jump', 'do a karate kick', 'touch your toes'])
+    expect(await after(before, 'thumbs up')).toEqual(await writes('thumbs up'))
+  // Without her hands nothing holds her up there, and she was only bent down for them.
+  for (const before of ['do a handstand', 'touch your toes'])
+    expect((await after(before, 'put your hands on your hips')).body?.lean ?? 0).toBe(0)
+})
+
 it('changes only what is named of the pose that she is in, and what bears her bears her still', async () => {
   const salute = await writes('salute')
   const touched = await writes('put your left hand on your shoulder', { current: salute })
@@ -260,7 +287,8 @@ it('moves the one arm that is told in a pose that she is in, though there is a p
 
 it('turns the pose that she is in round, and takes one hand away from it', async () => {
   const tree = await writes('do the tree pose')
-  const other = await writes('now on the other leg', { current: tree })
+  const { line } = await askedOfPose('now swap', { stands: true, current: tree }, 'do the tree pose')
+  const other = await writes(line, { current: tree })
   expect([other.left?.hip, other.right?.hip]).toEqual([tree.right?.hip, tree.left?.hip])
   const current = await writes('hands on your hips')
   const { left, contacts } = await writes('take the right one off and point at me with it', { current })
@@ -332,6 +360,10 @@ it.each([
   ['raise your left arm', 'not that high', 'hand down left some'],
   ['turn your head left', 'less', 'head right both some'],
   ['bend your knees', 'lower', 'hips down both some'],
+  ['both arms out', 'left arm higher', 'hand up left some'],
+  ['left arm higher', 'the other arm higher', 'hand up right some'],
+  ['your right arm higher', 'lower it a bit', 'hand down right little'],
+  ['wave', 'lower it a bit', 'hand down one little'],
   ['raise your left arm', 'the other one too', 'raise your right arm'],
   ['raise your left arm', 'put it down', 'put your left arm down'],
   ['raise your left arm', 'lower it and raise the other one', 'lower your left arm and raise your right arm'],

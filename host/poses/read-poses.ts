@@ -16,6 +16,8 @@ export type PosePart = Omit<Partial<WrittenPoseSpec>, 'mode' | 'name' | 'left' |
   readonly named?: 'left'
   /** It shows a feeling: told beside something else, only its face is meant. */
   readonly isFeeling?: true
+  /** A sign of her hands, which she gives as well where she sits; any other pose by its name has legs of its own. */
+  readonly isSign?: true
   /** Her eyes are on the viewer, however she is turned. */
   readonly looksHere?: true
   /** Her face is towards this hand, wherever her arm points. */
@@ -98,6 +100,8 @@ function readLine(line: string): PosePart {
       return { sides, reply: value }
     case 'feeling':
       return { sides, face: value, isFeeling: true }
+    case 'sign':
+      return { sides, isSign: true }
     case 'looks':
       if (Number(value)) return { sides, looksAside: Number(value) }
       return { sides, ...(value === 'hand' ? { looksAt: 'right' } : { looksHere: true }) }

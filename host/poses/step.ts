@@ -1,6 +1,6 @@
 import type { PoseChange } from './change'
 import { laidOver, onSameLegs } from './lay-over'
-import { both, legsInOrder, mirrored, SIDES, type Side } from './limbs'
+import { both, legsInOrder, mirrored, OTHER, SIDES, type Side } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const STEPS: ReadonlyMap<string, PosePart> = new Map(
@@ -21,7 +21,18 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
   const lifted = SIDES.find((one) => pose.sides[one].foot === 'off')
   const one = what.startsWith('foot') && lifted ? lifted : 'right'
   const [ahead, behind] = legsInOrder(pose)
-  const named = { front: ahead, back: behind, one, left: 'left', right: 'right', both: null }[side]
+  const named = {
+    front: ahead,
+    back: behind,
+    one,
+    other: OTHER[one],
+    left: 'left',
+    right: 'right',
+    both: null,
+  }[side]
+  // On one leg she lifts the one that she stands on by changing legs.
+  if (what === 'foot up' && lifted && named === OTHER[lifted] && (pose.support ?? 'stand') === 'stand')
+    return mirrored(pose)
   // With the foot that was up she stands on both, the other one no longer on its toes.
   const isMeant = (own: Side) => named === null || own === named || what === 'foot flat'
   const { only, contacts: _, aside, ...step } = stepIn(pose, what)

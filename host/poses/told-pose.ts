@@ -94,7 +94,7 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
     // "Arms up" is how a letter Y is made, and no letter yet.
     const isMore = isSure && (pieces.length > 1 || whole.chance > ((await partIn(line))?.chance ?? 0))
     const isOfLimbs = isHeld && pieces.length === 1 && !pieces[0].part.support
-    const isIt = !isOfLimbs && (isMore || whole?.chance === 1)
+    const isIt = whole?.isCalled || (!isOfLimbs && (isMore || whole?.chance === 1))
     return pieces.length > 0 || isIt ? joined(isIt ? [named(whole, line)] : [], pieces) : null
   }
   const names = heard.flatMap(({ name }) => name ?? [])

@@ -1,0 +1,60 @@
+import { hangs } from './lay-over'
+import { armIn, both, movesArms, movesLegs, OF_ARM, SIDES, type Side, tellsBody } from './limbs'
+import type { PosePart } from './read-poses'
+import type { ToldPart, ToldPose } from './told-pose'
+
+const SEATED = /^sit_|^kneel/
+/** What bears her only for as long as the pose is what it is: she doesn't hang in the air to give a sign. */
+const PASSING = /^(?:air|hands)$/
+/** Where hands are that bear her, or that she is bent down for. */
+const LOW = /floor|foot|toes|shin/
+
+/** Leaning and bending by less she is upright (degrees). */
+const UPRIGHT = 10
+
+/** Whether a line changes the pose that she is in. Else it tells another one, on legs of its own. */
+export function staysIn(before: PosePart, { name, part }: ToldPose): boolean {
+  const { support = 'stand' } = before
+  const isMeantThere = part.instead?.[support] !== undefined
+  // On her heels "hands in your lap" needs no chair.
+  if ((part.support ?? support) !== support && !isMeantThere) return false
+  // A sign of her hands is given wherever she rests; a character or a scene is all of her.
+  if (name) return part.isSign === true && rests(before)
+  // Another face is none of that grief: with her head still hanging, an angry one is wicked.
+  if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
+  if (part.only || !tellsBody(part)) return true
+  if (support === 'air' || letsGo(before, part)) return false
+  return SEATED.test(support) || isMeantThere || !(movesArms(part) && movesLegs(part))
+}
+
+/** Whether she can stay like that for a while: where she sits or lies, or upright on one leg. */
+function rests({ support = 'stand', body, spine, sides }: PosePart): boolean {
+  if (support !== 'stand') return !PASSING.test(support)
+  const isUpright = [body?.lean, body?.tilt, spine?.bend].every((angle = 0) => Math.abs(angle) < UPRIGHT)
+  const feet = SIDES.map((side) => sides[side].foot)
+  return isUpright && feet.includes('off') && feet.includes(undefined)
+}
+
+/** Whether a part takes away all the hands that bear her, or that she is bent down for. */
+function letsGo({ support = 'stand', contacts = [] }: PosePart, { sides }: PosePart): boolean {
+  const held = contacts.filter(({ part, on }) => OF_ARM.test(part) && LOW.test(on))
+  const goes = (part: string) => SIDES.some((side) => part.startsWith(side) && sides[side].shoulder)
+  return /^(?:stand|hands)$/.test(support) && held.length > 0 && held.every(({ part }) => goes(part))
+}
+
+/** What is told of the pose that she is in. However she is turned there, she stays; told to stand she straightens up. */
+export function onHer({ isNamed, part }: ToldPart, before: PosePart): ToldPart {
+  const { aside: _, ...told } = isNamed ? signOf(part, before) : part
+  if (told.support !== 'stand') return { isNamed, part: told }
+  const body = { lean: 0, tilt: 0, ...told.body }
+  return { isNamed, part: { ...told, body, spine: { bend: 0, side: 0, twist: 0, ...told.spine } } }
+}
+
+/** What a pose by its name adds to the one that she is in: her legs and her back stay as they are, and so does an arm that rests. */
+function signOf({ reply, face, head, contacts, sides }: PosePart, before: PosePart): PosePart {
+  const isResting = (side: Side) =>
+    !before.sides[side].shoulder ||
+    before.contacts?.some(({ part, on }) => part.startsWith(side) && OF_ARM.test(part) && LOW.test(on))
+  const isIdle = (side: Side) => hangs(sides[side]) && isResting(side)
+  return { reply, face, head, contacts, sides: both((side) => (isIdle(side) ? {} : armIn(sides[side]))) }
+}
