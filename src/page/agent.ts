@@ -53,7 +53,7 @@ export function isBegun({ avatar, call }: Page, clip: NamedClip): boolean {
 }
 
 /** Waits until the clip is the one she plays. */
-async function playing(page: Page, id: string): Promise<void> {
+export async function playing(page: Page, id: string): Promise<void> {
   const end = performance.now() + START_WITHIN
   while (page.avatar?.motion?.active?.id !== id) {
     if (!page.moods.isTrick(id) || !page.visible || performance.now() > end) {

@@ -26,13 +26,24 @@ beforeEach(() => {
     clips: new Map(CLIPS.map((clip) => [clip.id, clip])),
     active: null as object | null,
     lastFinished: null as object | null,
+    prepare: async () => {},
   }
   const playClip = (id: string) => {
     const clip = { id }
     did.push(id)
     motion.active = clip
-    setTimeout(() => Object.assign(motion, { active: null, lastFinished: clip }), LASTS)
+    const end = () => {
+      Object.assign(motion, { active: null, lastFinished: clip })
+      const next = following()
+      following = () => null
+      if (next) playClip(next)
+    }
+    setTimeout(end, LASTS)
     return true
+  }
+  let following: () => string | null = () => null
+  const goOn = (next: typeof following) => {
+    following = next
   }
   page = {
     avatar: { ...her.avatar, motion },
@@ -43,7 +54,7 @@ beforeEach(() => {
       notePerformed() {},
       actionFor: (action: string) => action.replace(/^action:(?:clip:)?/, 'motion:'),
     },
-    moods: { playClip, isTrick: () => true },
+    moods: { playClip, goOn, isTrick: () => true },
   } as unknown as Page
   Object.assign(page, {
     call: {
@@ -58,6 +69,7 @@ beforeEach(() => {
 it.each([
   ['first blow me a kiss, then strike a yoga pose', ['blow-kiss', 'pose']],
   ['strike a pose and then wave', ['pose', 'wave']],
+  ['wave, blow me a kiss and then take a bow', ['wave', 'blow-kiss', 'formal-bow']],
   [
     'wave, touch your nose and take a bow',
     ['wave', expect.stringContaining('I don’t know how to touch my nose yet.'), 'formal-bow'],

@@ -8,8 +8,9 @@ import { afterTalk } from '../body/small-talk'
 import { arrived } from '../body/take-photo'
 import { askedMotion, GOING_ON } from '../companion/asked-motion'
 import { clausesOf } from '../companion/clauses'
+import type { RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
-import { agentAction, automaticAction, noteMotion } from './agent'
+import { agentAction, automaticAction, noteMotion, notePerformed, playing } from './agent'
 import type { Piece } from './exchange'
 import { express } from './face-commands'
 import { lastChange } from './last-change'
@@ -73,6 +74,8 @@ export class Errands {
 class Errand {
   private readonly steps: Step[] = []
   private readonly done: Promise<void>
+  /** What she went on to by herself when the motion before had ended. */
+  private begun: RigAction | null = null
 
   constructor(
     private readonly page: Page,
@@ -116,7 +119,8 @@ class Errand {
     // Whoever began it asks for its result first.
     await null
     for (let place = 0; place < this.steps.length; place++) {
-      const goesOn = this.isWanted() && (await this.take(this.steps[place]).catch(() => false))
+      const [step, next] = this.steps.slice(place)
+      const goesOn = this.isWanted() && (await this.take(step, next).catch(() => false))
       if (!goesOn) return
     }
   }
@@ -128,8 +132,8 @@ class Errand {
     return this.isLatest(this) && (!latest || latest.id === id || ordersIn(page, latest.text).length === 0)
   }
 
-  /** Does one of them. True once the next may follow. */
-  private async take({ order, turn }: Step): Promise<boolean> {
+  /** Does one of them. True once `next` may follow. */
+  private async take({ order, turn }: Step, next?: Step): Promise<boolean> {
     const { page, via } = this
     const { call, studios } = page
     switch (order.kind) {
@@ -143,7 +147,7 @@ class Errand {
         return true
       }
       case 'motion':
-        return perform(page, order.what)
+        return this.perform(order.what, next)
       default: {
         const plan = order.kind === 'plan' ? order.plan : await studios.route?.plan(order.text)
         if (!plan && via === 'call' && OF_HER_BODY.test(order.text))
@@ -159,24 +163,46 @@ class Errand {
       }
     }
   }
+
+  /**
+   * Plays the clip that a motion comes to. True when it was played to its end. Another motion follows at once: where she
+   * sits she would get up for each.
+   */
+  private async perform(motion: string, next?: Step): Promise<boolean> {
+    const { page } = this
+    const player = page.avatar?.motion
+    const action = this.begun ?? actionOf(page, motion)
+    if (!player || !action) return true
+    const id = clipOf(action)
+    if (!id) {
+      automaticAction(page, action)
+      return true
+    }
+    noteMotion(page, id)
+    if (this.begun) {
+      notePerformed(page, id)
+      await playing(page, id)
+    } else await agentAction(page, action)
+    this.begun = null
+    const clip = player.active
+    const then = next?.order.kind === 'motion' ? actionOf(page, next.order.what) : null
+    if (then && clipOf(then)) {
+      player.prepare(clipOf(then)).catch(() => {}) // She does without it.
+      page.moods.goOn(() => {
+        this.begun = this.isWanted() ? then : null
+        return this.begun && clipOf(then)
+      })
+    }
+    while (clip && player.active === clip) await sleep(CHECK_EVERY)
+    return player.lastFinished === clip
+  }
 }
 
-/** Plays the clip that a motion comes to. True when it was played to its end. */
-async function perform(page: Page, motion: string): Promise<boolean> {
-  const { avatar, instinct } = page
-  const player = avatar?.motion
-  const action = avatar && instinct?.actionFor(`action:${motion}`, avatar)
-  if (!player || !action) return true
-  if (!action.startsWith('motion:')) {
-    automaticAction(page, action)
-    return true
-  }
-  noteMotion(page, action.slice('motion:'.length))
-  await agentAction(page, action)
-  const clip = player.active
-  while (clip && player.active === clip) await sleep(CHECK_EVERY)
-  return player.lastFinished === clip
-}
+const actionOf = ({ avatar, instinct }: Page, motion: string): RigAction | null =>
+  (avatar && instinct?.actionFor(`action:${motion}`, avatar)) ?? null
+
+/** The clip of an action; empty for one without. */
+const clipOf = (action: RigAction): string => /^motion:(.*)$/.exec(action)?.[1] ?? ''
 
 /** What an order is to those who ask about a wish. Nobody knows yet what a vague one is. */
 function wishOf(order: Order, wish: Wish): Wish | null {

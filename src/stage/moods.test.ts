@@ -75,6 +75,7 @@ let feels: boolean
 let voice: number
 let gestures: boolean
 let grieves: boolean
+let sitsDown: () => boolean
 /** The poses that she has, and where her mood has put her. */
 let poses: string[]
 let stances: (string | null)[]
@@ -97,6 +98,7 @@ beforeEach(() => {
   voice = 0
   gestures = false
   grieves = false
+  sitsDown = () => false
   poses = []
   stances = []
   player = new Clips([
@@ -121,6 +123,7 @@ beforeEach(() => {
       stances.push(pose)
       return true
     },
+    sitsDown: () => sitsDown(),
     takeOver: () => {},
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
     schedule: () => {},
@@ -157,6 +160,18 @@ describe('tricks', () => {
     moods.direct(time, false)
     await live(200)
     expect(player.started).toEqual(['wave'])
+  })
+
+  it('goes on to another before she sits down again, unless nobody wants it any more', async () => {
+    sitsDown = () => player.lastFinished !== null
+    moods.playClip('wave')
+    await live(500)
+    moods.goOn(() => 'shrug')
+    await live(2500)
+    moods.goOn(() => null)
+    await live(5000)
+    expect(player.started).toEqual(['wave', 'shrug'])
+    expect(posts).toEqual(['finished wave', 'finished shrug'])
   })
 
   it('waits while motion is reduced, and refuses a clip she lacks', async () => {

@@ -144,6 +144,8 @@ export class MoodDirector {
   private replies = 0
   private lastAmbient = ''
   private trick: Trick | null = null
+  /** Tells which clip follows the trick under way, if any. */
+  private following: (() => string | null) | null = null
   private playing: Playing | null = null
   private ambientAt = Number.POSITIVE_INFINITY
   private napsAllowed = true
@@ -216,6 +218,14 @@ export class MoodDirector {
     return true
   }
 
+  /**
+   * Has another trick follow the one under way before she goes back to where she was: from the floor she got up for each.
+   * `next` is asked at its end, and gives null when nobody wants one any more.
+   */
+  goOn(next: () => string | null): void {
+    this.following = next
+  }
+
   /** Drops a waiting trick and stops what plays. `immediate` leaves her in the pose she is in. */
   stopClip({ immediate = false }: { immediate?: boolean } = {}): void {
     this.trick = null
@@ -232,10 +242,10 @@ export class MoodDirector {
   direct(now: number, reduce: boolean): void {
     const player = this.host.player()
     if (!player) return
-    if (this.playing && !isBusy(player)) this.ended(player, now)
+    const goesOn = this.playing !== null && !isBusy(player) && this.ended(player, now)
     // Her words need her arms, whether or not the app tells that she talks.
     if (this.playing?.reason === 'ambient' && this.host.gestures() && this.host.voice() >= SILENT) this.halt()
-    if (reduce || this.host.sitsDown?.()) return
+    if (reduce || (!goesOn && this.host.sitsDown?.())) return
     const { trick } = this
     if (trick && !isLanding(player)) {
       this.trick = null
@@ -330,14 +340,17 @@ export class MoodDirector {
     if (problem) this.host.post('warning', { message: problem })
   }
 
-  /** The player has neither a clip nor one on its way: what the page started is over. */
-  private ended(player: Player, now: number): void {
-    const { playing } = this
-    if (!playing) return
+  /** The player has neither a clip nor one on its way: what the page started is over. True when another follows. */
+  private ended(player: Player, now: number): boolean {
+    const { playing, following } = this
+    if (!playing) return false
     const whole = playing.action !== null && player.lastFinished === playing.action
     if (playing.reason === 'trick' && whole) this.host.post('finished', { id: playing.id })
     if (playing.reason === 'nap') this.activeAt = now
     this.forget()
+    const id = playing.reason === 'trick' && whole && !this.trick ? following?.() : null
+    if (id) this.trick = { id, loop: false, stays: false }
+    return id != null
   }
 
   private halt(immediate = false): void {
@@ -351,6 +364,7 @@ export class MoodDirector {
     // Whoever has waited for her to wake up waits no longer.
     if (this.playing && this.playing.reason !== 'wakes') this.next = this.host.now() + (this.plan.gap ?? 0)
     this.playing = null
+    this.following = null
     if (!this.napping) return
     this.napping = false
     // What came due while she slept is no reason to jump up.
