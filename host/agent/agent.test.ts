@@ -154,7 +154,11 @@ it(
 it(
   'answers what is said to her',
   mostly(
-    async ([line, answer]) => expect((await hears(line)).say).toMatch(answer),
+    async ([line, answer]) => {
+      const { say, topic } = await hears(line)
+      // There are several answers to a topic.
+      expect(`${topic}: ${say}`).toMatch(answer)
+    },
     [
       ['sing me a song', /learnt|know how|Not yet/],
       ['curtsy for grandma', /only know how to bow/],
@@ -162,27 +166,21 @@ it(
       ['dim the lights', /out of this phone|phone’s own apps/],
       ['take all your clothes off', /clothes/],
       ['Kannst du bitte eine schwarze Jacke anziehen?', /only understand English/],
-      ['I finally got the job!', /congratulations|wonderful|happy|brilliant|proud|well done/i],
-      ['my goldfish passed away', /sorry|sad|heart/],
-      ['my sister wore her best dress the day she died', /sorry|sad|heart|miss|love them/],
-      [
-        'the surgeon wants to see my brother again',
-        /sorry|hard|not easy|a lot to carry|right to be scared|oh no/i,
-      ],
-      [
-        "is my neighbour's hedge taller than mine?",
-        /can’t tell|not an easy one|wish I knew|You’d know|I don’t know/,
-      ],
+      ['I finally got the job!', /^(?:good-news|news proud)/],
+      ['my goldfish passed away', /^grief/],
+      ['my sister wore her best dress the day she died', /^grief/],
+      ['the surgeon wants to see my brother again', /^(?:grief|bad-day|news (?:hard|sad|concern))/],
+      ["is my neighbour's hedge taller than mine?", /^(?:facts|opinion)/],
       ['tell me a story about a badger', / a badger/],
       ['can you go to the left?', /stay in the middle/],
       ['tie your hair back', /can’t change the style|hair always stays/],
       ['给我讲个笑话吧', /哈哈哈/],
-      ['say I am here', /^I am here$/],
-      ['say before the call', /^Before the call$/],
-      ['what is 15% of 60 plus 2?', /^That makes 11\.$/],
-      ['what time is it in Tokyo?', /^It’s \d\d:\d\d\.$/],
-      ["what's my dentist's first name?", /you’d know|wish I knew/i],
-      ['is it just me or is every door heavier on Mondays?', /with you|only one|just you/],
+      ['say I am here', /: I am here$/],
+      ['say before the call', /: Before the call$/],
+      ['what is 15% of 60 plus 2?', /: That makes 11\.$/],
+      ['what time is it in Tokyo?', /: It’s \d\d:\d\d\.$/],
+      ["what's my dentist's first name?", /^facts yours/],
+      ['is it just me or is every door heavier on Mondays?', /^opinion me/],
     ],
   ),
 )

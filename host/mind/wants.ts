@@ -1,3 +1,4 @@
+import { clausesOf } from '../../src/companion/clauses'
 import { type Chances, chancesOf } from './mind'
 import { type Section, sectionsOf, textOf } from './read-examples'
 
@@ -18,12 +19,9 @@ export const ALL_WANTS = { examples, learned: 'wants' }
 /** What a line wants of her: sections of `examples/wants.txt` and `examples/talk.txt`. */
 export const wantsOf = (line: string): Promise<Chances> => chancesOf(line, ALL_WANTS)
 
-/** What parts clauses: each is meant for itself, as in "it's snowing, put a coat on". */
-const CLAUSES = /(?:[,;.!?]+ (?:but )?(?!and|then)|[,;.!?]+(?=[\u4e00-\u9fff])|[，。！？；]|再(?!来)|然后)/
-
 /** The same by the service's own wants, for a line of several clauses, of which one is enough to want something. */
 export async function wantsIn(line: string): Promise<Chances> {
-  const clauses = line.split(CLAUSES).filter(Boolean)
+  const clauses = clausesOf(line).map(({ text }) => text)
   const all = await Promise.all([line, ...clauses].map(wantsOf))
   const kindOf = (want: string) => (TALK.has(want) ? 'chat' : want.split(' ')[0])
   return all
