@@ -241,7 +241,7 @@ it('says when her page has lost its script, and loads her anew', async () => {
   await phone.close()
 })
 
-it('comes whatever is damaged in the browser, still has the chat after a reload, and closes a menu on "Back"', async () => {
+it('comes whatever is damaged in the browser, still has the chat after a reload, and closes a menu or ends a call on "Back"', async () => {
   const phone = await Phone.open('puppy')
   await phone.page.evaluate(() => {
     localStorage.setItem('settings', '{"opacity":')
@@ -260,5 +260,21 @@ it('comes whatever is damaged in the browser, still has the chat after a reload,
   expect(await isOpen()).toBe(true)
   await again.page.goBack()
   expect(await isOpen()).toBe(false)
+
+  // What she is like over the chat has no part in a call.
+  const inCall = () =>
+    again.page.evaluate(() => {
+      const { contentWindow, contentDocument } = document.querySelector('iframe')!
+      contentWindow!.puppy.opacity(0.5)
+      const opacity = contentDocument!.getElementById('stage')!.style.getPropertyValue('--opacity')
+      return [document.getElementById('phone')!.classList.contains('calling'), opacity]
+    })
+  for (const menu of ['#who', '']) {
+    if (menu) await again.click(menu)
+    await again.click('#call')
+    expect(await inCall()).toEqual([true, '1'])
+    await again.page.goBack()
+    expect(await inCall()).toEqual([false, '0.5'])
+  }
   await phone.page.close()
 })

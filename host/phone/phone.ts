@@ -21,6 +21,8 @@ const FACE_AFTER = 1500 // ms after her first frame, when she has found her plac
 const FLASH = 260 // ms
 /** The line of the room she has in a call that her chin comes to: her face is large, and her hands stay in the picture. */
 const CHIN = 0.38
+/** The place in the browser's history that a call has: "Back" hangs up, and stays with her. */
+const CALL = 'call'
 const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
@@ -92,6 +94,9 @@ find('photo').addEventListener('click', takePhoto)
 find('whole').addEventListener('click', () => {
   stage.call('resetView')
   showWhole()
+})
+addEventListener('popstate', () => {
+  if (conversation.calling && history.state !== CALL) endCall()
 })
 addEventListener('offline', () => status('no connection'))
 addEventListener('online', () => {
@@ -184,12 +189,15 @@ function showMood(): void {
 }
 
 function startCall(): void {
-  sheet.close()
+  sheet.giveWay()
+  if (history.state === null) history.pushState(CALL, '')
+  else history.replaceState(CALL, '')
   conversation.startCall(status)
   showCall(true)
 }
 
 function endCall(): void {
+  if (history.state === CALL) history.back()
   conversation.endCall()
   showCall(false)
   // She may have come closer in it.

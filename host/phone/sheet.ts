@@ -63,6 +63,11 @@ export class Sheet {
     if (history.state === OPEN) history.back()
   }
 
+  /** Closes it for something else that takes its place in the browser's history. */
+  giveWay(): void {
+    if (this.open) this.hide()
+  }
+
   private hide(): void {
     const hadFocus = this.panel.contains(document.activeElement)
     this.open = undefined

@@ -11,6 +11,7 @@ export const callCommands = (page: Page) => ({
   call(on: unknown): void {
     if (on) page.call.start()
     else page.call.end()
+    page.touch.showThrough()
     page.loop.schedule()
   },
 

@@ -22,6 +22,7 @@ export class DoubleTap {
       case 'look':
         return this.tryLook() ? 'look' : ''
       case 'opacity':
+        if (this.page.call.on) return ''
         this.setOpacity(nextOpacity(this.opacity))
         tellUser(`Opacity ${Math.round(this.opacity * 100)}%`)
         return 'opacity'
@@ -33,8 +34,14 @@ export class DoubleTap {
   /** Anything but one of the steps makes her opaque. */
   setOpacity(value: number): void {
     this.opacity = OPACITY_STEPS.includes(value) ? value : 1
-    document.getElementById('stage')!.style.setProperty('--opacity', String(this.opacity))
+    this.showThrough()
     post('opacity', { value: this.opacity })
+  }
+
+  /** The chat is to be read through her. In a call there is none behind her. */
+  showThrough(): void {
+    const shown = this.page.call.on ? 1 : this.opacity
+    document.getElementById('stage')!.style.setProperty('--opacity', String(shown))
   }
 
   private actionAt(x: number, y: number): TouchAction | '' {
