@@ -85,7 +85,7 @@ export class Wardrobe implements PanelHost {
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
       release: (avatar) => {
-        if (!showsClothes(avatar) || this.shelf.studio.state.busy) this.shelf.release()
+        if (!showsClothes(avatar, false) || this.shelf.studio.state.busy) this.shelf.release()
       },
       changed: ({ message, preview, provider, notes }) => {
         const about = preview ? [...notes, stylingLabel(provider)] : []

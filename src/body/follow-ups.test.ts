@@ -310,6 +310,23 @@ it.each([
   expect(her.wears()).toEqual(before)
 })
 
+it.each([
+  [['kneel down', 'put on a red dress'], false],
+  [['kneel down in a red dress'], true],
+])('shows new clothes in her pose only where both were asked for at once: %j', async (lines, isPosed) => {
+  const wishes = [
+    { kind: 'pose', library: 'seiza' },
+    { kind: 'look', prompt: 'a red dress' },
+  ] as const
+  for (const [i, wish] of wishes.entries()) {
+    await vi.advanceTimersByTimeAsync(2000)
+    her.route.overhear(lines[i] ?? lines[0]!)
+    void her.route.run(wish)
+    await vi.runAllTimersAsync()
+  }
+  expect(her.stylist.isPosedForIt()).toBe(isPosed)
+})
+
 it('has no clothes cut as she is to kneel lower', async () => {
   await say('kneel down')
   expect(her.route.rules('a bit lower')).toBeNull()

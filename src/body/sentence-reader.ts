@@ -49,7 +49,10 @@ export class SentenceReader {
 
   /** Hears a line of the user's, whoever answers it. */
   overhear(line: string): void {
-    if (line !== this.newest) this.lines++
+    if (line !== this.newest) {
+      this.lines++
+      this.host.stylist.heardAt = this.host.now()
+    }
     this.newest = line
     this.spokenOf.hear(line)
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()

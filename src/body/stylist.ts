@@ -109,6 +109,9 @@ export class Stylist {
   undone: LookPlace | null = null
   /** The latest wish for clothes, where it came to nothing. */
   missed: { readonly plan: BodyPlan; readonly at: number } | null = null
+  /** When the user's latest line came, and that for which she changes her clothes, ms. */
+  heardAt = Number.POSITIVE_INFINITY
+  private dressedFor = 0
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   /** She is in the pose of a feeling that she has acted out. */
@@ -174,6 +177,7 @@ export class Stylist {
     if (this.showing?.ready) this.leaveShow()
     else if (this.aside?.isPicked) this.aside = null
     this.undone = null
+    this.dressedFor = this.heardAt
     const { looks } = this.host
     const before = looks.place()
     this.deeds.note({
@@ -184,6 +188,12 @@ export class Stylist {
       shows: () => looks.state.busy || this.inShow || !looks.isAt(before),
       undo: () => looks.back(before),
     })
+  }
+
+  /** Whether a pose was asked for in one breath with what she puts on, or since. */
+  isPosedForIt(): boolean {
+    const pose = this.deeds.latest('pose')
+    return pose !== null && pose.at >= this.dressedFor
   }
 
   /** Puts back all that she wore before the try-on. */

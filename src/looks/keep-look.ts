@@ -56,7 +56,7 @@ export async function wear(
     preview.emit({ busy: true, message: `Putting on ${label || look.name || 'the look'}…` })
     const worn = avatar.options?.selection
     const selection = lookSelection(look, worn, preview.rules(avatar), scopeOf(look))
-    if (!(await preview.put(avatar, selection, valid))) return false
+    if (!(await preview.put(avatar, selection, valid, { isNew: true }))) return false
     const wears = avatar.options?.selection
     const isLost = Object.entries(selection).some(
       ([key, colour]) =>

@@ -242,17 +242,18 @@ export class LookPreview {
   /**
    * Puts a selection on once its colours are there; false when something newer came meanwhile. The stance that she has
    * taken while they loaded stays, where the selection only has the one from before.
+   * @param isNew somebody is to see it, and not only to have it back
    */
   async put(
     avatar: Avatar3D,
     selection: LookSelection,
     valid: Valid,
-    ready?: PreparedLook,
+    { ready, isNew = false }: { readonly ready?: PreparedLook; readonly isNew?: boolean } = {},
   ): Promise<boolean> {
     const before = avatar.options?.selection.body
     const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
     // A dress wants to be seen whole. For earrings, colours and make-up nobody gets up.
-    if (changesClothes(avatar.options?.selection ?? {}, selection)) await this.host.standUp?.(avatar, valid)
+    if (changesClothes(avatar.options?.selection ?? {}, selection)) await this.host.standUp?.(isNew, valid)
     if (!valid()) {
       prepared.dispose()
       return false

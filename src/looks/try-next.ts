@@ -54,7 +54,7 @@ export async function tryNext(preview: LookPreview, ready?: ReadyLook | null): P
     preview.emit({ open: true, busy: true, message: 'Trying it on…' })
     const selection =
       ready?.selection ?? lookSelection(look, avatar.options?.selection, rules, { generated: true })
-    if (!(await preview.put(avatar, selection, valid, ready?.prepared))) return false
+    if (!(await preview.put(avatar, selection, valid, { ready: ready?.prepared, isNew: true }))) return false
     takeOver(preview, session, look)
     await host.reveal?.(avatar, session.recipe!, valid)
     return valid()

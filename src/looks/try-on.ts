@@ -111,8 +111,8 @@ export interface LookPreviewOptions {
   readonly decide?: AskInstinct
   /** Loads a look's colours unseen; fails once `valid` says that nobody wants them. */
   prepare(avatar: Avatar3D, selection: LookSelection, valid: () => boolean): Promise<PreparedLook>
-  /** Has her stand up to show what she puts on; done once she stands. */
-  standUp?(avatar: Avatar3D, valid: () => boolean): Promise<void>
+  /** Has her stand up to show what she puts on, above all when it is new; done once she stands. */
+  standUp?(isNew: boolean, valid: () => boolean): Promise<void>
   /** Puts a prepared look on, and disposes of the preparation. */
   apply(avatar: Avatar3D, selection: LookSelection, prepared: PreparedLook): void
   /** Runs once a look is on. */

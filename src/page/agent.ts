@@ -109,13 +109,16 @@ export function rise(page: Page): void {
   }
 }
 
-/** Gets her up from the floor; done once she is on her feet, or nobody waits for it any more. */
-export async function standUp(page: Page, wanted: () => boolean): Promise<void> {
+/**
+ * Gets her up to put something on; done once she is on her feet, or nobody waits for it any more. In what she has worn
+ * before she stays on a chair or on her knees, and in what is new where she was asked to show it so.
+ */
+export async function standUp(page: Page, isNew: boolean, wanted: () => boolean): Promise<void> {
   const { avatar } = page
   const options = avatar?.options
   const footing = options?.footing
   if (!avatar || !footing) return
-  if (!showsClothes(avatar)) rise(page)
+  if (!showsClothes(avatar, isNew && !page.studios.stylist?.isPosedForIt())) rise(page)
   const isUp = () => wayOf(avatar) === null || !footing.sits(options.current)
   const end = performance.now() + UP_WITHIN
   while (wanted() && !isUp() && performance.now() < end) await sleep(CHECK_EVERY)

@@ -33,7 +33,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       defaults: () => page.usualLook,
       decide: patiently(page),
       prepare: (avatar, selection, valid) => prepareTryOn(page, avatar, selection, valid),
-      standUp: (_, valid) => standUp(page, valid),
+      standUp: (isNew, valid) => standUp(page, isNew, valid),
       apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
       release: () => studios.endPosing(),
       async persist(avatar, selection) {

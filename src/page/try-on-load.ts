@@ -31,14 +31,15 @@ export async function prepareTryOn(
   return { commit: () => colours.commit(), dispose }
 }
 
-/** What she stays in to show new clothes. Flat on the floor they would come on a heap. */
-const SHOWS_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
+/** What she can change her clothes in. Flat on the floor they would come on a heap. */
+const CHANGES_IN: readonly Bearing[] = ['stance', 'chair', 'knee', 'knees']
 
-/** Whether new clothes can be seen on her as she stands or sits, in whoever's pose. */
-export function showsClothes({ options, poseDirector }: Avatar3D): boolean {
+/** Whether clothes can be seen on her as she is, in whoever's pose; `whole` from head to toe. */
+export function showsClothes({ options, poseDirector }: Avatar3D, whole: boolean): boolean {
   if (!options?.footing) return true
   const { frames } = poseDirector?.snapshot() ?? { frames: options.stance() }
-  return SHOWS_IN.includes(options.footing.bearing(frames))
+  const bearing = options.footing.bearing(frames)
+  return whole ? bearing === 'stance' : CHANGES_IN.includes(bearing)
 }
 
 /** Puts on a look that is loaded, and lets go of what was loaded for it. */
