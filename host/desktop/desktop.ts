@@ -83,7 +83,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const typed = field.value
     field.value = ''
     const line = await spelledOut(typed)
-    const move = async (whole = line, isOfClothes = false) => {
+    const move = async (whole = line, isOfClothes = false, isTalk = false) => {
       const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line, isOfClothes))
       if (dressed) return dressed
       const action = moveIn(line)
@@ -96,6 +96,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
         // Whoever only tells here what is on wants her dressed for it: "we're going to the beach".
         const dressedFor = await wardrobe?.dress(line, promptTags(line).tags.size > 0)
         if (dressedFor) return dressedFor
+        if (isTalk) throw new Error('She listens.')
         const tries = posing?.posable ? '“raise your left arm” or “come closer”' : '“come closer”'
         throw new Error(`She can’t do that. Try ${tries}.`)
       }
@@ -104,6 +105,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const said = (async () => {
       const kept = await wardrobe?.keepOffered(line)
       if (kept) return kept
+      const own = wardrobe?.asksForMine(line) && (await take(line, 'strike'))
+      if (own) return own
       if (!posing?.posable || !wardrobe) return move()
       const action = moveIn(line)
       // "Freeze" and "come to me" would pass for poses.
@@ -113,7 +116,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       // Turned round she keeps her pose; any other move ends it.
       if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
       if (asked.isPose) return (await take(asked.line, 'write', asked.about)) ?? wardrobe.message
-      if (!changes) return move(asked.line, asked.isOfClothes)
+      if (!changes) return move(asked.line, asked.isOfClothes, asked.isTalk)
       const answer = posing.change(changes, asked.about)
       // Only turned round she is in the same pose still.
       if (!changes.every(({ what }) => what.endsWith('to the viewer'))) wardrobe.leavePose()

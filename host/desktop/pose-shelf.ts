@@ -1,3 +1,5 @@
+import { namesMine } from '../../src/body/pose-choice'
+import { MINE } from '../../src/body/pose-words'
 import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
@@ -7,6 +9,8 @@ import type { HerWindow } from './her-window'
 import type { Posture } from './posing'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
+
+const POSE = /\bposes?\b/i
 
 /** What a pose lacks, in centimetres and degrees: nobody talks like that. */
 const MEASURED = /This is as close as her body allows: .+$/
@@ -23,6 +27,8 @@ export class PoseShelf {
   readonly studio: PoseStudio
   /** The last written pose. Small steps may have led her on from it. */
   private last: WrittenPoseSpec | null = null
+  /** The angles that she held before the wish, as text. */
+  private before = ''
   /** The pose that words may change, and the small changes to it that they were understood to mean. */
   private changeable: Pick<PoseWish, 'current' | 'changes'> = {}
 
@@ -42,7 +48,9 @@ export class PoseShelf {
       compose: (request) => write<ComposedPose>({ ...request, ...(!request.revise && this.changeable) }),
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message: news }) => {
-        const message = news.replace(MEASURED, 'That’s as close as I get.')
+        const shown = news.replace(MEASURED, 'That’s as close as I get.')
+        const isSame = this.before !== '' && this.before === JSON.stringify(this.studio.preview?.angles)
+        const message = isSame ? shown.replace('Like this?', 'I’m like that already.') : shown
         changed(message === told ? null : message)
         told = message
         her.repaint()
@@ -67,6 +75,11 @@ export class PoseShelf {
       canSave: studio.preview !== null && !busy,
       busy,
     }
+  }
+
+  /** "My last saved pose", or one of them by its name. */
+  asksForMine(line: string): boolean {
+    return (POSE.test(line) && MINE.test(line)) || namesMine(line, this.studio.state.mine)
   }
 
   /** Forgets the pose that is being made or tried on; she stays as she is. */
@@ -123,6 +136,8 @@ export class PoseShelf {
 
   /** Has a pose written for a line and puts her into it. False when nobody knows one: then nothing changes. */
   write(line: string): Promise<boolean> {
+    const held = this.her.avatar.poseDirector?.held
+    this.before = held?.body === 'anatomical' ? JSON.stringify(held.angles) : ''
     return this.studio.request(line)
   }
 

@@ -30,6 +30,10 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 /** Hips higher than this stand (shares of their height when she stands by nature). */
 const STANDS = 0.8
 
+const DONE = 'Like this?'
+/** Joints that turn by less aren't seen to move (radians). */
+const SEEN = 0.02
+
 /** A hand that is higher than the other one by more is raised (shares of the way from her hips to her shoulders). */
 const RAISED = 0.4
 
@@ -85,7 +89,9 @@ export class Posing {
 
   /** Changes her pose as a line was understood, all of it or nothing, and says so. Throws when she can't. */
   change(changes: readonly PoseChange[], line: string): string {
+    const { poses, stage } = this
     const from = this.moment
+    const before = poses.current()
     let said = ''
     try {
       for (const change of changes) said = this.take(change, line)
@@ -95,7 +101,8 @@ export class Posing {
     }
     this.note(from)
     this.told = line
-    return said
+    const isSame = stage.facing === from.facing && poses.skeleton.distance(before, poses.current()) < SEEN
+    return isSame && said === DONE ? 'She’s like that already.' : said
   }
 
   /** She has been put into a pose for a line. */
@@ -140,7 +147,7 @@ export class Posing {
       default:
         this.step(change, line)
     }
-    return 'Like this?'
+    return DONE
   }
 
   /** One small change, in whatever tells the pose she is in: a stance, numbers, or her joints. */

@@ -241,7 +241,8 @@ export class Wardrobe implements PanelHost {
     const plan = this.planOf(line)
     this.message = ''
     if (plan?.kind !== 'pose') return null
-    const { preset, presetLabel, library, mine, concepts = [] } = plan
+    const { preset, presetLabel, library, mine, mineMissing, concepts = [] } = plan
+    if (mineMissing) throw new Error('There’s no pose like that in My Poses.')
     const { stylist, shelf } = this
     if (preset !== undefined) {
       noteOwnPose(stylist, { id: preset, label: presetLabel }, { concepts, ref: `preset:${preset}` })
@@ -268,6 +269,12 @@ export class Wardrobe implements PanelHost {
     this.deeds.forget(deed)
     return null
   }
+
+  /** Whether a line is about one of My Poses, and not about what goes by the same words elsewhere. */
+  asksForMine = (line: string): boolean => this.shelf.asksForMine(line)
+
+  /** Gives one of My Poses another name. */
+  renamePose = (id: string, name: string): Promise<boolean> => this.shelf.studio.rename(id, name)
 
   /** Words changed her pose: one that is still being made would undo that. */
   leavePose(): void {

@@ -1,6 +1,7 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { chancesOf, likeliest } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
+import { isBeyondHer } from './beyond'
 import { SIDE } from './known'
 import { isOne } from './on-side'
 
@@ -33,6 +34,10 @@ const STEP = new RegExp(
     'bit|little|touch|tad|slightly|some|lot|much|way|far|further|farther|more|less|too',
   ].join('|')})(?: |$))+$`,
 )
+
+/** What is left without them says as much, and is among the examples: "your elbow a bit higher" is "elbow higher". */
+const FILLERS =
+  /\b(?:(?:move|bring|get|put|hold|now|and|your|the|an?|bit|little|touch|tad|slightly|some|much|way)(?: |$))+/g
 
 /** Whether a line only tells a part of her where to go: the name of no pose is meant then, however near one is. */
 export const isPlainStep = (line: string): boolean => STEP.test(normalizeRequest(line))
@@ -71,9 +76,8 @@ export async function changesMeant(line: string, last = ''): Promise<readonly Po
 }
 
 async function changesIn(words: string, last: string): Promise<readonly PoseChange[] | null> {
-  const bare = words.replace(SIDE, '')
-  const [what, chance] = likeliest(await chancesOf(bare, CHANGES))
-  if (chance < SURE || what === 'none') return null
+  const what = await wayIn(words)
+  if (!what) return null
   const amount: PoseChange['amount'] = LITTLE.test(words) ? 'little' : LOT.test(words) ? 'lot' : 'some'
   const before = last && !namesPart(words) ? await changesMeant(last) : null
   if (what === 'more' || what === 'less')
@@ -92,15 +96,21 @@ async function changesIn(words: string, last: string): Promise<readonly PoseChan
   const [, named] = /\b(left|right) (?:hand|arm|elbow|foot|leg|knee|heel)s?\b/.exec(words) ?? []
   const [, far] = /\b(front|back) (?:foot|leg|knee)\b/.exec(words) ?? []
   const [, towards] = /\bto (?:the|your) (left|right)\b/.exec(words) ?? []
-  const which = OTHER.test(words)
-    ? 'other'
-    : isOne(words) || (LIMB.test(what) && IT.test(words))
-      ? 'one'
-      : 'both'
-  const side = ((named ?? far) as PoseChange['side'] | undefined) ?? which
+  const any = isOne(words) || (LIMB.test(what) && IT.test(words)) ? 'one' : 'both'
+  const side = ((named ?? far) as PoseChange['side'] | undefined) ?? (OTHER.test(words) ? 'other' : any)
   // For her left hand, to the left is out.
   const aside = named && towards && `${part} ${named === towards ? 'out' : 'in'}`
   return [{ what: aside ?? what, amount, side }]
+}
+
+/** The section that words belong to, whichever side they name. */
+async function wayIn(words: string): Promise<string | null> {
+  if (isBeyondHer(words)) return null
+  const bare = words.replace(SIDE, '')
+  const said = isPlainStep(words) ? [bare.replace(FILLERS, '').trim(), bare] : [bare]
+  const heard = await Promise.all(said.map(async (one) => likeliest(await chancesOf(one, CHANGES))))
+  const [what, chance] = heard.reduce((best, next) => (next[1] > best[1] ? next : best))
+  return chance < SURE || what === 'none' ? null : what
 }
 
 /** The other way: "hand up" is "hand down". */

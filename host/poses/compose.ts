@@ -24,11 +24,13 @@ import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { onHer, staysIn } from './stay'
 import { isStep, stepped } from './step'
-import { poseIn, type ToldPose, together } from './told-pose'
+import { poseIn, type ToldPose, talkIn, together } from './told-pose'
 import { written } from './written'
 
 /** From here on a line is about her clothes, whatever it names beside them. */
 const SURE = 0.75
+/** From here on a line is rather talk than a wish. */
+const LIKELY = 0.5
 const LONGEST = 40 // characters of a name
 
 /** Small steps know how she is, and how far a little is. */
@@ -123,6 +125,8 @@ export interface AskedOfPose {
   readonly about: string
   /** It is for her clothes, though it may only name them. */
   readonly isOfClothes?: boolean
+  /** It asks for nothing: it is only said to her. */
+  readonly isTalk?: boolean
 }
 
 /** @param last What she was told before. */
@@ -148,6 +152,7 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
     changes: isTold ? undefined : changes,
     about: last && !namesPart(whole) ? last : whole,
     isOfClothes: isOfClothes && !changes,
+    isTalk: !changes && (await talkIn(whole)) > LIKELY,
   }
 }
 

@@ -345,6 +345,8 @@ it.each([
   ['straighten your right arm', 'arm straight', 'right some'],
   ['tilt your head to the right', 'head tilted right', 'both some'],
   ['knees further apart', 'foot out', 'both some'],
+  ['move your left elbow up a bit', 'hand up', 'left little'],
+  ['lower your right leg a bit', 'foot flat', 'right little'],
   ['arch your back', 'torso up', 'both some'],
   ['bend your knees a bit', 'hips down', 'both little'],
   ['turn around', 'back to the viewer', 'both some'],
@@ -384,6 +386,8 @@ it('leaves clothes, moves and talk to others', async () => {
     'come closer',
     'i like your hair',
     'my back hurts today',
+    'put your left foot behind your head',
+    'touch your nose with your elbow',
   ]
   const asked = await Promise.all(lines.map((line) => askedOfPose(line, { stands: true })))
   expect(asked.filter(({ isPose, changes }) => isPose || changes)).toEqual([])

@@ -1,6 +1,7 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 import { pointing } from './aim'
+import { isBeyondHer } from './beyond'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
 import { laidOver } from './lay-over'
@@ -43,6 +44,12 @@ const NO_POSE = /^(?:look|restyle|show|back)\b|^motion (?:closer|away|aside|stop
 /** Some of what she is asked and can't do as an agent, she can mime. */
 const MIMED = /^(?:unable|task)\b/
 
+/** How likely it is that a line is only said to her and asks for nothing: "I love you". */
+export const talkIn = async (line: string): Promise<number> =>
+  grouped(await wantsOf(line), (want) => (isTalk(want) ? 'talk' : 'wish')).get('talk') ?? 0
+
+const isTalk = (want: string): boolean => TALK.has(want) && !MIMED.test(want)
+
 /** An arm that is up or bent by more gives a sign, where the other one hangs (degrees). */
 const SIGNS = 60
 /** A hand that lies there gives none. */
@@ -83,7 +90,9 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
   const line = inFull(words)
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
-  const whole = await namedIn(line)
+  const nearest = await namedIn(line)
+  const isMeant = nearest && (nearest.chance > CHANCE.sure || !isBeyondHer(line))
+  const whole = isMeant ? nearest : null
   const clauses = clausesIn(line)
   const heard = await Promise.all(
     clauses.map((clause) => heardIn(clause, clause.words === line ? whole : undefined)),
@@ -100,7 +109,7 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
   const names = heard.flatMap(({ name }) => name ?? [])
   const isWholeName =
     whole && whole.chance > leastFor(pieces) && names.every(({ chance }) => chance <= whole.chance)
-  const isOther = (want: string) => NO_POSE.test(want) || (TALK.has(want) && !MIMED.test(want))
+  const isOther = (want: string) => NO_POSE.test(want) || isTalk(want)
   const others = grouped(await wantsOf(line), (want) => (isOther(want) ? 'other' : 'pose')).get('other') ?? 0
   if (others > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
   if (isWholeName) return joined([named(whole, line)], beside(pieces))
@@ -139,6 +148,7 @@ function clausesIn(line: string): readonly Clause[] {
 
 /** What a clause tells in which no phrase is known for some of the words, or too many: the mind hears it as a whole. */
 async function heardIn({ words, pieces, strangers }: Clause, whole?: Known | null): Promise<Heard> {
+  if (!whole && isBeyondHer(words)) return { words, pieces: [], name: null, isHeard: false }
   if (strangers === 0 && pieces.length === 1) return { words, pieces, name: null, isHeard: true }
   const name = whole ?? (await namedIn(words.replace(/ (?:but|and|while|then)$/, '')))
   if (isOnlySeen(words, pieces, name)) return { words, pieces, name: null, isHeard: true }

@@ -10,6 +10,9 @@ import { wishesIn } from './unfinished'
 
 const LONGEST = 40 // characters
 
+/** "Propped on an elbow" tells how she is to be. Where nobody is asked for anything it would be somebody's story. */
+const DESCRIBED = /^[a-z]+ed\b(?!.*\b(?:i|we|he|she|they|my|our|his|her|their)\b)/i
+
 /** "The pink one", of several that somebody has seen. */
 export const picksOne = (sentence: string): boolean =>
   /^(?:(?:no|ok|okay|maybe|i(?:'ll| will)? (?:like|take|want|prefer))\b,? *)*the [\w-]+ one(?: please)?[ .!]*$/i.test(
@@ -22,7 +25,7 @@ export const picksOne = (sentence: string): boolean =>
  */
 export function lateAnswer(text: string): BodyPlan | null {
   const sentence = sentenceOf(text)
-  if (sentence && afterTalk(sentence) === '')
+  if (sentence && !DESCRIBED.test(sentence) && afterTalk(sentence) === '')
     return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: 'pose' }
   if (asksNothing(sentence)) {
     const isOfClothes = NEGATION.test(sentence) && (LOOKISH.test(sentence) || namesClothes(sentence))
