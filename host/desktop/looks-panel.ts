@@ -71,12 +71,14 @@ export class LooksPanel {
       { action: 'pose', op: 'natural' },
       { on: !holding && current === '' },
     )
+    const worn = mine.find(({ id }) => held === `mine:${id}`)
     const cards = own.map(({ id, name }) =>
       this.choice(name, { action: 'pose', op: 'own', id }, { on: id === current }),
     )
     return [
       ...section('This pose', [
         ...(canSave ? [act('Keep this pose', 'save')] : []),
+        ...(worn ? [button('Rename it', () => void this.rename(worn))] : []),
         ...(holding ? [act('Let her go', 'release')] : []),
       ]),
       ...section(
@@ -98,6 +100,11 @@ export class LooksPanel {
         ),
       ),
     ]
+  }
+
+  private async rename({ id, name }: PoseCard): Promise<void> {
+    const asked = prompt('What should this pose be called?', name)?.trim()
+    if (asked) await this.wardrobe.renamePose(id, asked)
   }
 
   private describing(): HTMLElement {
