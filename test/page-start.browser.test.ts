@@ -1,6 +1,7 @@
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { BufferGeometry, Mesh, MeshStandardMaterial } from 'three'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { simulatedClock } from './browser/simulation'
 import { Lab } from './browser/stage'
@@ -180,6 +181,34 @@ describe('the page', () => {
       return window.hostMessages.findLast(({ type }) => type === 'look')?.catalogue
     })
     expect(menu).toMatchObject({ clips: expect.arrayContaining([expect.objectContaining({ id: 'wave' })]) })
+    await stage.close()
+  })
+
+  it('comes without a picture and a part of her code that are lost, says so once, and has both later', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    const lost = /coat\.|late-layers/
+    await stage.page.route(lost, (route) => route.abort())
+    await stage.page.reload()
+    await stage.until('ready')
+    await stage.page.unroute(lost)
+    const [before, after] = await stage.page.evaluate(async () => {
+      const { character, simulation, puppy } = window
+      const has = () => {
+        let smallest = Number.POSITIVE_INFINITY
+        character.model!.traverse((node) => {
+          const { map } = (node as Mesh<BufferGeometry, MeshStandardMaterial>).material ?? {}
+          if (map) smallest = Math.min(smallest, (map.image as ImageBitmap).width)
+        })
+        return { poses: character.poseDirector !== null, isPainted: smallest > 1 }
+      }
+      const first = has()
+      puppy.visible(true)
+      await simulation.run(40_000)
+      return [first, has()]
+    })
+    expect(before).toEqual({ poses: false, isPainted: false })
+    expect(after).toEqual({ poses: true, isPainted: true })
+    expect((await stage.messages()).filter(({ user }) => user)).toHaveLength(1)
     await stage.close()
   })
 

@@ -17,6 +17,7 @@ import { usualLook } from './usual-look'
 /** She comes in textures no larger than this (pixels): what is finer, her first picture can do without. */
 const FIRST_TEXTURES = 512
 const NO_GRAPHICS = 'WebGL is not available'
+const INCOMPLETE = 'Not all of what she has could be loaded. The rest follows as soon as it can be had.'
 /** How long the page may be held up at once while she is made ready. */
 const HELD_UP = 30 // ms
 /** How long she has the phone to herself before anything is made ready that her first picture doesn't show. */
@@ -32,7 +33,8 @@ export async function startUp(page: Page): Promise<void> {
     avatar = createAvatar(page)
     await loadAvatar(page, avatar, await known)
     await dress(page, avatar)
-    if (!avatar.poseDirector) post('warning', { message: 'poses: This character has no pose controls' })
+    if (!avatar.poseDirector && avatar.missing.length === 0)
+      post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
     // The app looks up what it keeps for her meanwhile.
     const open = page.studios.open()
@@ -47,6 +49,7 @@ export async function startUp(page: Page): Promise<void> {
     return
   }
   page.begin()
+  if (avatar.missing.length > 0) tellUser(INCOMPLETE)
   void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that. It isn't seen before the frame that draws it is over.
   await nextFrame()

@@ -5,34 +5,38 @@ import { missingColours } from './choose'
 import type { Page } from './page'
 import { nextFrame, restAfter, sleep } from './sleep'
 
-/** How long whoever was silent is left in peace. */
-const AGAIN = 20_000 // ms
+/** How soon what couldn't be had is asked for again. The next pause is twice as long, up to the longest. */
+const PAUSE = { first: 5000, longest: 300_000 } // ms
 /** How long her shapes are unpacked at once. In a row of frames, a busy phone took seconds for it. */
 const AT_ONCE = 6 // ms
 
 /**
- * Asks again for what never answered as she came, her motions or her colours, while somebody sees her without them.
- * When it is there she puts on the colours that she was to come in, and the app's menus offer the rest.
+ * Asks again for what she had to come without, such as her motions, her colours or a picture on her, while somebody sees
+ * her. When it is there she puts on the colours that she was to come in, and the app's menus offer the rest.
  */
 export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> {
   const { missing } = avatar
-  while (missing.length > 0) {
-    await sleep(AGAIN)
+  for (let pause = PAUSE.first; missing.length > 0; ) {
+    await sleep(pause)
     if (avatar.disposed) return
     if (!page.visible || document.hidden) continue
-    const colours = missingColours(page, avatar)
-    const [bring] = missing
-    try {
-      await bring()
-    } catch {
-      missing.push(missing.shift()!)
-      continue
-    }
-    missing.shift()
-    avatar.options?.select({ ...colours, ...avatar.options.selection })
-    page.studios.tellMenus()
-    page.loop.repaint()
+    pause = Math.min(2 * pause, PAUSE.longest)
+    await Promise.all([...missing].map((bring) => bringOne(page, avatar, bring)))
   }
+}
+
+async function bringOne(page: Page, avatar: Avatar3D, bring: () => Promise<void>): Promise<void> {
+  const colours = missingColours(page, avatar)
+  try {
+    await bring()
+  } catch {
+    return // It stays on the list.
+  }
+  avatar.missing.splice(avatar.missing.indexOf(bring), 1)
+  if (avatar.disposed) return
+  avatar.options?.select({ ...colours, ...avatar.options.selection })
+  page.studios.tellMenus()
+  page.loop.repaint()
 }
 
 /** Brings what her face can do beyond her first picture. A feeling that is still on when it is there shows then. */
@@ -48,15 +52,14 @@ export const bringShapes = (page: Page, avatar: Avatar3D): Promise<void> =>
 export const bringSculpts = (page: Page, avatar: Avatar3D): Promise<void> =>
   orWithTheRest(page, avatar, async () => avatar.appearance?.loadSculpts())
 
-/** What nobody answers for is asked for again with the rest. */
+/** What can't be had is asked for again with the rest. */
 async function orWithTheRest(page: Page, avatar: Avatar3D, bring: () => Promise<void>): Promise<void> {
   const { missing } = avatar
   try {
     await bring()
   } catch (error) {
     console.warn('3D face:', messageOf(error))
-    if (!(error instanceof Unanswered))
-      page.studios.tellMenus() // They offer it.
-    else if (missing.push(bring) === 1) void bringTheRest(page, avatar)
+    if (!(error instanceof Unanswered)) page.studios.tellMenus() // They offer it.
+    if (missing.push(bring) === 1) void bringTheRest(page, avatar)
   }
 }

@@ -42,14 +42,16 @@ const pauses = { unpacked: async () => {}, worn: async () => {} }
 
 afterEach(() => vi.unstubAllGlobals())
 
-it('has shapes that wait move nothing until their file comes, also when it is lost at first', async () => {
+/** Loads the face. */
+async function load(withModel: boolean) {
   let late: LateShapes | undefined
   const loader = new GLTFLoader().register((parser) => {
-    late = new LateShapes(parser)
+    late = new LateShapes(parser, withModel)
     fetchPatiently(
       parser,
       () => {},
       () => {},
+      () => Promise.reject(new Error('She has no pictures')),
     )
     return { name: 'LATE_SHAPES' }
   })
@@ -59,6 +61,11 @@ it('has shapes that wait move nothing until their file comes, also when it is lo
   )
   const { geometry } = scene.children[0] as Mesh
   const shapes = () => geometry.morphAttributes.position!.map((offsets) => offsets.getX(0))
+  return { late: late!, scene, geometry, shapes }
+}
+
+it('has shapes that wait move nothing until their file comes, also when it is lost at first', async () => {
+  const { late, scene, geometry, shapes } = await load(false)
   expect(shapes()).toEqual([1, 0, 0])
 
   const arrived = fetch
@@ -68,14 +75,26 @@ it('has shapes that wait move nothing until their file comes, also when it is lo
     return address === lost ? Promise.reject(new Error('lost')) : arrived(address)
   }
   vi.stubGlobal('fetch', losing(FACE.buffers[1].uri))
-  await expect(late!.bring(scene, pauses)).rejects.toThrow()
+  await expect(late.bring(scene, pauses)).rejects.toThrow()
   expect(shapes()).toEqual([1, 0, 3])
 
   vi.stubGlobal('fetch', losing(''))
   asked.length = 0
   const before = geometry.morphAttributes.position
-  await late!.bring(scene, pauses)
+  await late.bring(scene, pauses)
   expect(shapes()).toEqual([1, 2, 3])
   expect(asked).toEqual([FACE.buffers[1].uri])
   expect(geometry.morphAttributes.position).not.toBe(before)
+})
+
+it('comes without the shapes of her first picture that are lost, and has them later', async () => {
+  const arrived = fetch
+  vi.stubGlobal('fetch', (address: string) =>
+    address === FACE.buffers[1].uri ? Promise.reject(new Error('lost')) : arrived(address),
+  )
+  const { late, scene, shapes } = await load(true)
+  expect(shapes()).toEqual([1, 0, 3])
+  vi.stubGlobal('fetch', arrived)
+  await late.bring(scene, pauses)
+  expect(shapes()).toEqual([1, 2, 3])
 })

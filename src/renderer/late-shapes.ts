@@ -55,8 +55,17 @@ export class LateShapes {
   private readonly files: ShapeFile[]
   private readonly read: LoaderInternals['loadAccessor']
 
-  /** For a loader that hasn't read anything yet. */
-  constructor(private readonly parser: GLTFParser) {
+  /** Those that were to come with the model and couldn't be had. */
+  private readonly lost = new Set<ShapeFile>()
+
+  /**
+   * For a loader that hasn't read anything yet.
+   * @param withModel Her first picture shows some of them: they come with the model, as far as they can be had.
+   */
+  constructor(
+    private readonly parser: GLTFParser,
+    private readonly withModel = false,
+  ) {
     const { accessors = [], bufferViews = [], buffers = [], meshes = [] } = parser.json as ModelDocument
     const bufferOf = (offsets: number) => {
       const { buffer, extensions } = bufferViews[accessors[offsets].bufferView ?? -1] ?? {}
@@ -76,7 +85,13 @@ export class LateShapes {
     this.read = loader.loadAccessor.bind(parser)
     const zeros = new Map<number, Float32Array>()
     loader.loadAccessor = async (index) => {
-      if (!this.files.some(({ offsets }) => offsets.has(index))) return this.read(index)
+      const file = this.files.find(({ offsets }) => offsets.has(index))
+      if (!file) return this.read(index)
+      if (withModel && !this.lost.has(file)) {
+        const offsets = await this.read(index).catch(() => null)
+        if (offsets) return offsets
+        this.lost.add(file)
+      }
       const { count } = accessors[index]
       const none = zeros.get(count) ?? new Float32Array(3 * count)
       zeros.set(count, none)
@@ -89,6 +104,7 @@ export class LateShapes {
    * asked again.
    */
   async bring(model: Object3D, pauses: Pauses): Promise<void> {
+    if (this.withModel) this.files.splice(0, this.files.length, ...this.lost)
     // The next one is on its way while the first is unpacked.
     const coming = this.files.map(({ buffer }) => this.fetch(buffer))
     for (const file of coming) {
@@ -96,8 +112,10 @@ export class LateShapes {
       file.catch(() => {})
     }
     for (const file of coming) {
-      await this.unpack(this.files[0], await file, model, pauses)
+      const [shapes] = this.files
+      await this.unpack(shapes, await file, model, pauses)
       this.files.shift()
+      this.lost.delete(shapes)
     }
   }
 
@@ -116,6 +134,10 @@ export class LateShapes {
   ): Promise<void> {
     const { cache } = this.parser as unknown as LoaderInternals
     cache.add(`buffer:${buffer}`, Promise.resolve(file))
+    const { accessors = [] } = this.parser.json as ModelDocument
+    // The loader remembers what it failed to read.
+    for (const view of new Set([...offsets].map((index) => accessors[index].bufferView)))
+      cache.remove(`bufferView:${view}`)
     const come = new Map<Offsets, Offsets>()
     for (const index of offsets) {
       await pauses.unpacked()

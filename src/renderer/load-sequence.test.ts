@@ -137,7 +137,7 @@ describe('loading a character', () => {
     expect(asked.includes('inertia')).toBe(label === '3D motions:')
   })
 
-  it('can ask again for motions and packs that never came, not for damaged ones', async () => {
+  it('can ask again for the layers and packs that she had to come without', async () => {
     const { make } = recorded()
     let isSilent = true
     const answer = async <T>(come: T) => {
@@ -146,13 +146,21 @@ describe('loading a character', () => {
     }
     const motion = { dispose() {} }
     const appearance = { updateBodyMasks() {}, loadPacks: () => answer(undefined) }
-    const silent = { ...make, motion: () => answer(motion), appearance: () => appearance }
+    const hands = { ok: true }
+    const options = { data: {}, poses: new Map(), captureIdle() {}, write() {} }
+    const silent = {
+      ...make,
+      options: () => options,
+      motion: () => answer(motion),
+      hands: () => answer(hands),
+      appearance: () => appearance,
+    }
     const avatar = await loadCharacter(blank(), address(LIBRARY), ALL, silent as unknown as LayerMakers)
-    expect(avatar.missing).toHaveLength(2)
+    expect(avatar.missing).toHaveLength(3)
+    expect(avatar.talkLayer ?? null).toBeNull()
     isSilent = false
     for (const bring of avatar.missing) await bring()
-    expect(avatar.motion).toBe(motion)
-    expect((await loadCharacter(blank(), address(LIBRARY), ALL, make)).missing).toEqual([])
+    expect(avatar).toMatchObject({ motion, handLayer: hands, talkLayer: {}, inertia: {} })
   })
 
   it('loads a model without a library, and one without any layer', async () => {

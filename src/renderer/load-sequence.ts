@@ -73,10 +73,7 @@ async function build(
   mark('gltf')
 
   const library = adoptModel(avatar, gltf, options, make)
-  avatar.garmentFit = await orWarn(
-    '3D garments:',
-    async () => make.garmentFit?.(avatar.traits.clothes) ?? null,
-  )
+  avatar.garmentFit = await fitOf(avatar, make)
   if (avatar.disposed) return
   await buildSurfaces(avatar, library, make)
   if (avatar.disposed) return
@@ -143,12 +140,10 @@ async function loadModel(
     if (options.firstTextures) resources.firstTextureSize = options.firstTextures
     loader.register((parser) => resources.plugin(parser))
   }
-  if (options.shapesLater) {
-    loader.register((parser) => {
-      avatar.lateShapes = new LateShapes(parser)
-      return { name: 'LATE_SHAPES' }
-    })
-  }
+  loader.register((parser) => {
+    avatar.lateShapes = new LateShapes(parser, !options.shapesLater)
+    return { name: 'LATE_SHAPES' }
+  })
   whenBuilt(loader, () => {
     avatar.resources?.fetchAhead(...firstSize(options))
     options.built?.()
@@ -162,7 +157,7 @@ async function loadModel(
     const lacks = (reason: unknown) => {
       lost ??= reason
     }
-    fetchPatiently(parser, lacks, measures.saw)
+    fetchPatiently(parser, lacks, measures.saw, (picture) => textures.spare(picture))
     return { name: 'PATIENCE' }
   })
   const file = await (await fetchFile(address)).arrayBuffer()
@@ -225,6 +220,16 @@ function adoptModel(
   return library
 }
 
+/** Without it her clothes hang as they came. */
+async function fitOf({ traits }: Avatar3D, make: LayerMakers): Promise<Avatar3D['garmentFit']> {
+  try {
+    return (await make.garmentFit?.(traits.clothes)) ?? null
+  } catch (error) {
+    warn('3D garments:', error)
+    return null
+  }
+}
+
 /** Garments, skin, face, cloth, hair and light. */
 async function buildSurfaces(
   avatar: Avatar3D,
@@ -283,7 +288,8 @@ async function firstResources(
   const packs = loadPacks(avatar, options.appearanceLibrary, mark).then(() => {
     if (!avatar.disposed) make.preparePrograms?.(avatar)
   })
-  await avatar.resources?.update(...firstSize(options), true)
+  // What fails here may be of clothes that she isn't to wear. Who dresses her asks again, and hears.
+  await avatar.resources?.update(...firstSize(options), true).catch(() => {})
   mark('textures')
   await packs
 }
@@ -302,7 +308,7 @@ async function loadPacks(avatar: Avatar3D, library: string | undefined, mark: Ma
   mark('packs')
 }
 
-/** Brings what she can begin without. When nobody answers, it is asked for again while she lives. */
+/** Brings what she can begin without. What can't be had is asked for again while she lives. */
 async function orLater(
   avatar: Avatar3D,
   bring: () => Promise<void>,
@@ -312,7 +318,7 @@ async function orLater(
     await bring()
   } catch (error) {
     tell(error)
-    if (error instanceof Unanswered) avatar.missing.push(bring)
+    avatar.missing.push(bring)
   }
 }
 
@@ -349,33 +355,54 @@ async function buildMotion(
   await orLater(avatar, load, (error) => warn('3D motions:', error))
 }
 
-/** Hands, talking, the easing of arms and held poses. Each may fail alone. */
+/** Hands, talking, the easing of arms and held poses. Without their code, which is one file, all of them come later. */
 async function buildBodyLayers(avatar: Avatar3D, make: LayerMakers): Promise<void> {
-  if (!avatar.options) return
+  const { options } = avatar
+  if (!options) return
+  try {
+    await makeBodyLayers(avatar, make)
+  } catch (error) {
+    warn('3D body:', error)
+    avatar.missing.push(async () => {
+      // It measures nothing, and once it is made all their code is here: no frame comes before the others are.
+      avatar.poseDirector = (await make.poseDirector?.(avatar)) ?? null
+      if (avatar.disposed) return
+      // By now she moves, and they measure her as she stands by herself.
+      options.write(options.idle)
+      await makeBodyLayers(avatar, make)
+      options.write(options.drawn)
+    })
+  }
+}
+
+/** Each may fail alone. Rejects when nobody answers for their code. */
+async function makeBodyLayers(avatar: Avatar3D, make: LayerMakers): Promise<void> {
   if (make.hands) {
-    const hands = await orWarn('3D hands:', () => make.hands!(avatar))
+    const hands = await orWithout('3D hands:', () => make.hands!(avatar))
     if (avatar.disposed) return
     avatar.handLayer = hands?.ok ? hands : null
   }
   if (make.talk) {
-    const talk = await orWarn('3D talk:', () => make.talk!(avatar))
+    const talk = await orWithout('3D talk:', () => make.talk!(avatar))
     if (avatar.disposed) return
     avatar.talkLayer = talk
   }
   if (avatar.handLayer && make.inertia) {
-    const inertia = await orWarn('3D inertia:', () => make.inertia!(avatar))
+    const inertia = await orWithout('3D inertia:', () => make.inertia!(avatar))
     if (!avatar.disposed) avatar.inertia = inertia
   }
-  if (make.poseDirector) {
-    const director = await orWarn('3D poses:', () => make.poseDirector!(avatar))
+  if (make.poseDirector && !avatar.poseDirector) {
+    const director = await orWithout('3D poses:', () => make.poseDirector!(avatar))
     if (!avatar.disposed) avatar.poseDirector = director
   }
 }
 
-async function orWarn<T>(label: string, build: () => Promise<T>): Promise<T | null> {
+/** A layer that can't be made is left out. One that nobody answers for may still come: then it rejects. */
+async function orWithout<T>(label: string, build: () => Promise<T>): Promise<T | null> {
   try {
     return await build()
   } catch (error) {
+    if (error instanceof Unanswered) throw error
     warn(label, error)
     return null
   }

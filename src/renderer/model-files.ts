@@ -1,6 +1,6 @@
-import { ImageBitmapLoader } from 'three'
+import { ImageBitmapLoader, Texture } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { lacking, request } from './patience'
+import { lacking, request, Unanswered } from './patience'
 
 type Load = (
   address: string,
@@ -13,11 +13,13 @@ type Load = (
  * Has a model's loader fetch its files as all of hers are fetched: by itself it would wait for them for ever.
  * @param lost Hears why one can't be had.
  * @param came Is given each that isn't a picture.
+ * @param spare Gives what stands for a picture that can't be had.
  */
 export function fetchPatiently(
   { fileLoader, textureLoader }: GLTFParser,
   lost: (why: unknown) => void,
   came: (file: ArrayBuffer) => void,
+  spare: (address: string) => Promise<ImageBitmap>,
 ): void {
   const load: Load = (address, done, _, fail) => {
     fetchFile(address)
@@ -31,14 +33,18 @@ export function fetchPatiently(
         fail(error)
       })
   }
-  const loadPicture: Load = async (address, done, progress, fail) => {
+  const takesBitmaps = textureLoader instanceof ImageBitmapLoader
+  const options = takesBitmaps ? { ...textureLoader.options, colorSpaceConversion: 'none' as const } : {}
+  const loadPicture: Load = async (address, done, progress) => {
+    const read = async (file: Response) => {
+      const picture = await file.blob()
+      return takesBitmaps ? createImageBitmap(picture, options) : readHere(picture, progress)
+    }
     try {
-      const picture = await (await fetchFile(address)).blob()
-      if (textureLoader instanceof ImageBitmapLoader)
-        done(await createImageBitmap(picture, { ...textureLoader.options, colorSpaceConversion: 'none' }))
-      else done(await readHere(picture, progress))
-    } catch (error) {
-      fail(error)
+      done(await fetchReadable(address, read))
+    } catch {
+      const picture = await spare(address)
+      done(takesBitmaps ? picture : new Texture(picture))
     }
   }
   // Older browsers need an address. The library's loader is given one that is here already.
@@ -55,9 +61,21 @@ export function fetchPatiently(
   Object.assign(textureLoader, { load: loadPicture })
 }
 
+/** A file that can be read. One that makes no sense is fetched anew: the browser may have kept a torn copy, for good. */
+export async function fetchReadable<Content>(
+  address: string,
+  read: (file: Response) => Promise<Content>,
+): Promise<Content> {
+  const file = await fetchFile(address)
+  return read(file).catch(async (error) => {
+    if (error instanceof Unanswered) throw error // by the decoder
+    return read(await fetchFile(address, { cache: 'reload' }))
+  })
+}
+
 /** A file of a model. Rejects when there is none. */
-export async function fetchFile(address: string): Promise<Response> {
-  const file = await request(address)
+export async function fetchFile(address: string, init?: RequestInit): Promise<Response> {
+  const file = await request(address, init)
   if (!file.ok) throw lacking(file, `No file at ${address} (${file.status})`)
   return file
 }

@@ -93,6 +93,9 @@ it('asks for a part of the code until it comes, at another address each time, an
   const lost = Promise.all([code(), code()].map((one) => expect(one).rejects.toThrow(Unanswered)))
   await vi.advanceTimersByTimeAsync(20_000)
   await lost
+  // Nobody waits for it all over again.
+  await expect(code()).rejects.toThrow(Unanswered)
+  await vi.advanceTimersByTimeAsync(11_000)
   expect([await code(), await code()]).toEqual(['code', 'code'])
   expect(new Set(addresses).size).toBe(3)
 })

@@ -7,6 +7,8 @@
 const SLICE = 1000 // ms
 /** How long no byte of any file may come. One alone may well be silent: on a slow line it waits behind the others. */
 const SILENCE = 8000 // ms awake
+/** So long a part of the code that was given up isn't waited for again: whoever else needs it goes on without it at once. */
+const GIVEN_UP = 10_000 // ms
 
 export interface Timers {
   later(run: () => void, ms: number): number
@@ -76,11 +78,14 @@ declare global {
   var partTry: string | undefined
 }
 
+/** Two may be lost in one moment. */
+let losses = 0
+
 /** Something that comes over the line and tells nothing on its way. Rejects when all is silent for too long. */
 export const unlessSilent = <T>(coming: Promise<T>): Promise<T> =>
   withinAwake(SILENCE, coming, NEVER_CAME, { pulse: bytesHeard }).catch((error) => {
     // A browser asks for a script only once, be it lost or silent: the next try needs another address.
-    globalThis.partTry = `?${Date.now()}`
+    globalThis.partTry = `?${Date.now()}.${++losses}`
     throw error
   })
 
@@ -149,16 +154,18 @@ function readers(file: Uint8Array<ArrayBuffer>): Pick<Response, 'arrayBuffer' | 
 
 /**
  * A part of the page's code, which comes when it is first needed. One that is lost or never comes is asked for once more,
- * and again by whoever needs it next.
+ * and again by whoever needs it a while later.
  */
 export function part<Code>(load: () => Promise<Code>): () => Promise<Code> {
   let here: Promise<Code> | null = null
+  let lostAt = Number.POSITIVE_INFINITY
   const ask = () => unlessSilent(load())
   return () => {
+    if (performance.now() - lostAt > GIVEN_UP) here = null
     here ??= ask()
       .catch(ask)
       .catch((error) => {
-        here = null
+        lostAt = performance.now()
         return unreachable(error)
       })
     return here

@@ -93,20 +93,45 @@ it('comes in small textures, and wants those that pay once she has been seen', (
   ])
 })
 
-it('comes in plain pictures, and asks for the compressed ones once she has been seen', async () => {
+/** Her, wearing the one texture of a model; only files that are `there` can be had. Notes what is asked for. */
+async function wearing(variants: readonly TextureVariant[], there: (file: string) => boolean) {
   const asked: string[] = []
-  vi.stubGlobal('fetch', async ({ pathname }: URL) => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { pathname } = new URL(address)
     asked.push(pathname)
-    return new Response('a picture', { status: pathname.endsWith('jpg') ? 200 : 404 })
+    return new Response('a picture', { status: there(pathname) ? 200 : 404 })
   })
   vi.stubGlobal('document', { baseURI: 'http://sarah.test/' })
   vi.stubGlobal('createImageBitmap', async () => ({ width: 1, height: 1 }))
   vi.stubGlobal('ImageBitmap', class {})
   const resources = new AvatarResources({ renderer: {}, traits: {} } as Avatar3D)
   resources.firstTextureSize = 512
-  const plugin = resources.plugin(parserOf([{ size: 512, uri: 'denim.jpg', compressed: 'denim.ktx2' }]))
+  const plugin = resources.plugin(parserOf(variants))
   const map = await plugin.loadTexture!(0)
   resources.bind(new Mesh(new BufferGeometry(), new MeshBasicMaterial({ map })))
+  return { resources, asked }
+}
+
+it('wears a picture in another size while the right one is missing, and has that as soon as it is there', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  let isBack = false
+  const sizes = [512, 1024].map((size) => ({ size, uri: `skin-${size}.jpg` }))
+  const { resources, asked } = await wearing(sizes, (file) => isBack || file !== '/skin-512.jpg')
+  await resources.update('minimal')
+  expect(resources.ready).toBe(true)
+  isBack = true
+  await resources.update('minimal')
+  vi.advanceTimersByTime(11_000)
+  await resources.update('minimal')
+  await resources.update('minimal')
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  expect(asked).toEqual(['/skin-512.jpg', '/skin-1024.jpg', '/skin-512.jpg'])
+})
+
+it('comes in plain pictures, and asks for the compressed ones once she has been seen', async () => {
+  const sizes = [{ size: 512, uri: 'denim.jpg', compressed: 'denim.ktx2' }]
+  const { resources, asked } = await wearing(sizes, (file) => file.endsWith('jpg'))
   await resources.update('minimal')
   expect(asked).toEqual(['/denim.jpg'])
   resources.sharpen()

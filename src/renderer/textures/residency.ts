@@ -67,6 +67,8 @@ interface Pass {
   readonly at: number
   /** Settles when this need is met, or the one that took its place. */
   readonly done: Promise<void>
+  /** Another size of a picture shows than was asked for. */
+  isMakeshift: boolean
 }
 
 /**
@@ -161,7 +163,8 @@ export class AvatarResources {
     const now = performance.now()
     const needs = this.requirements(profile, pixels)
     const { latest, failed } = this
-    if (latest && sameNeeds(latest.needs, needs)) return latest.done
+    const isOver = latest?.isMakeshift && now > latest.at + RETRY
+    if (latest && !isOver && sameNeeds(latest.needs, needs)) return latest.done
     if (failed && now < failed.until && sameNeeds(failed.needs, needs)) return Promise.reject(failed.error)
     if (!force && latest && now - latest.at < SETTLE && sameContent(latest.needs, needs)) return latest.done
     return this.start({ profile, meshes: new Set(needs.meshes), textures: new Map(needs.textures) }, now)
@@ -232,6 +235,7 @@ export class AvatarResources {
     const pass: Pass = {
       needs,
       at: now,
+      isMakeshift: false,
       done: ran.then(() => (this.latest === pass ? undefined : this.latest?.done)),
     }
     this.latest = pass
@@ -258,7 +262,7 @@ export class AvatarResources {
       await forEachAsset(
         [...needs.textures],
         async ([record, variant]) => {
-          if (wanted()) await textures.ensureTexture(record, variant, plain)
+          if (wanted() && !(await textures.ensureTexture(record, variant, plain))) pass.isMakeshift = true
         },
         TEXTURES_AT_ONCE,
       )

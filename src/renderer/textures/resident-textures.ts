@@ -16,7 +16,7 @@ import {
   type Wrapping,
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { request } from '../patience'
+import { fetchReadable } from '../model-files'
 import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
 import { readPicture } from './read-picture'
@@ -133,26 +133,39 @@ export class ResidentTextures {
   }
 
   /**
-   * Puts one size of the picture on everything that shows it. What was there stays until then.
+   * Puts one size of the picture on everything that shows it. What was there stays until then. When that size can't be
+   * had, what is there stays, or another one comes; rejects when none does.
    * @param plain Not as a compressed texture where it lies there as both.
+   * @returns Whether it shows as it was asked for.
    */
-  async ensureTexture(
-    record: TextureResidency,
-    { uri, compressed }: TextureVariant,
-    plain: boolean,
-  ): Promise<void> {
-    let file = compressed && !plain && !this.compressedFails ? compressed : uri
-    if (record.loaded?.key === file) return
-    let pixels: Texture
+  async ensureTexture(record: TextureResidency, variant: TextureVariant, plain: boolean): Promise<boolean> {
+    const [file, ...others] = this.filesOf(record, variant, plain)
+    if (record.loaded?.key === file) return true
     try {
-      pixels = await this.take(file)
+      this.show(record, file, await this.take(file))
+      return true
     } catch (error) {
-      if (file === uri) throw error
-      this.compressedFails = true
-      file = uri
-      if (record.loaded?.key === file) return
-      pixels = await this.fetch(uri)
+      if (file === variant.compressed) this.compressedFails = true
+      for (const other of others) {
+        if (record.loaded) return false
+        await this.fetch(other).then(
+          (pixels) => this.show(record, other, pixels),
+          () => {},
+        )
+      }
+      if (!record.loaded) throw new Error('Wardrobe texture could not be loaded.', { cause: error })
+      return false
     }
+  }
+
+  /** All files of a picture: this size first, then the others from the smallest. */
+  private filesOf({ variants }: TextureResidency, wanted: TextureVariant, plain: boolean): string[] {
+    const forms = ({ uri, compressed }: TextureVariant) =>
+      compressed && !plain && !this.compressedFails ? [compressed, uri] : [uri, compressed ?? uri]
+    return [...new Set([wanted, ...variants].flatMap(forms))]
+  }
+
+  private show(record: TextureResidency, file: string, pixels: Texture): void {
     if (this.disposed) {
       freeTexture(pixels)
       return
@@ -183,14 +196,10 @@ export class ResidentTextures {
     const folder = new URL(this.parser.options.path, document.baseURI)
     // The decoder comes along with what needs it.
     if (isKTX2(uri)) prepareKTX2(this.renderer)
-    return readPicture(this.renderer, uri, await download(new URL(uri, folder)))
+    return fetchReadable(new URL(uri, folder).href, async (file) =>
+      readPicture(this.renderer, uri, await file.arrayBuffer()),
+    )
   }
-}
-
-async function download(address: URL): Promise<ArrayBuffer> {
-  const response = await request(address)
-  if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
-  return response.arrayBuffer()
 }
 
 function releaseTexture(record: TextureResidency): void {
