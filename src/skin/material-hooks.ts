@@ -18,6 +18,9 @@ export interface MaterialHook {
 }
 
 interface HookedMaterial {
+  /** As it came, before any hook. */
+  readonly compile: Material['onBeforeCompile']
+  readonly key: string
   /** A layer keeps its place while its hook is off, so that a look that returns finds its program again. */
   readonly hooks: Map<string, MaterialHook | null>
   readonly uniforms: Record<string, IUniform>
@@ -53,11 +56,24 @@ export function followHooks(copy: Material, source: Material, hook: MaterialHook
   copy.customProgramCacheKey = () => `${source.customProgramCacheKey()}|${hook.key}`
 }
 
+/** A copy that compiles what its source did before a layer came. From then on each has hooks of its own. */
+export function copyBefore(layer: string, source: Material): Material {
+  const copy = source.clone()
+  const { compile, key, hooks } = hooked.get(source) ?? adopt(source)
+  copy.onBeforeCompile = compile
+  copy.customProgramCacheKey = () => key
+  for (const [earlier, hook] of hooks) {
+    if (earlier === layer) break
+    setHook(copy, earlier, hook)
+  }
+  return copy
+}
+
 function adopt(material: Material): HookedMaterial {
-  const own: HookedMaterial = { hooks: new Map(), uniforms: {} }
   const compile = material.onBeforeCompile
   // As text and now: by default it is the text of the current hook, which is about to change.
   const key = material.customProgramCacheKey()
+  const own: HookedMaterial = { compile, key, hooks: new Map(), uniforms: {} }
   material.onBeforeCompile = (shader, renderer) => {
     compile.call(material, shader, renderer)
     // Uniforms of hooks that are off too: the library keeps only those of its newest program,

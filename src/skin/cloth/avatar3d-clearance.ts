@@ -3,7 +3,7 @@ import { HandsOffHips } from '../../hands/rest/hands-off-hips'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarClearance as Clearance, HipEnvelope } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
-import { deformMesh, hookSurface } from '../deform-mesh'
+import { hookSurface, layMesh } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'
 import { type ClearanceConfig, soundClearance } from './clearance-config'
@@ -25,15 +25,17 @@ const WAY = 'avatarClothWay'
 const LAYER = 'cloth-contact'
 const LINING_LAYER = 'cloth-lining'
 
-interface Garment {
-  readonly mesh: SkinnedMesh
-  /** From the mesh's space to the model's, as she was loaded. */
-  readonly restToModel: Matrix4
-  /** How many garments lie under it. */
-  readonly layer: number
+/** How a garment meets her and the floor. */
+interface Lying {
   /** Her middle's x and z, the floor's height in y, the spread in w; the model's space. */
   readonly floor: Vector4 | null
   readonly hook: MaterialHook
+}
+
+interface Garment extends Lying {
+  readonly mesh: SkinnedMesh
+  /** From the mesh's space to the model's, as she was loaded. */
+  readonly restToModel: Matrix4
 }
 
 const point = new Vector3()
@@ -75,8 +77,9 @@ export class AvatarClearance implements Clearance {
     const { garments, handEnvelope, hanging, settled } = sound
     this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
+    const lying = this.layers(garments.length, ground?.y)
     this.garments = skinnedMeshes(model, garments).map((mesh) =>
-      this.bind(mesh, garments.indexOf(nameOf(mesh)), ground?.y),
+      this.bind(mesh, lying[garments.indexOf(nameOf(mesh))]),
     )
     const meshesOf = (garment: string) => skinnedMeshes(model, [garment])
     this.hanging =
@@ -153,15 +156,25 @@ export class AvatarClearance implements Clearance {
   }
 
   private hook({ mesh, hook }: Pick<Garment, 'mesh' | 'hook'>): void {
-    deformMesh(mesh, LAYER, hook)
+    layMesh(mesh, LAYER, hook)
     if (this.contact instanceof ThighContact) hookSurface(mesh, LINING_LAYER, LINING_HOOK)
   }
 
-  /** Whoever asks for the mesh's vertices gets them as they are drawn. */
-  private bind(mesh: SkinnedMesh, layer: number, ground: number | undefined): Garment {
+  /** From the innermost garment out, each a little higher over the floor. Without one all lie alike, and can share a material. */
+  private layers(count: number, ground: number | undefined): readonly Lying[] {
     const { toModel, fromModel, contact } = this
-    const floor = ground === undefined ? null : new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)
-    const hook = clearanceHook({ toModel, fromModel, floor, contact })
+    const over = (floor: Vector4 | null): Lying => ({
+      floor,
+      hook: clearanceHook({ toModel, fromModel, floor, contact }),
+    })
+    if (ground === undefined) return new Array<Lying>(count).fill(over(null))
+    return Array.from({ length: count }, (_, layer) =>
+      over(new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)),
+    )
+  }
+
+  /** Whoever asks for the mesh's vertices gets them as they are drawn. */
+  private bind(mesh: SkinnedMesh, { floor, hook }: Lying): Garment {
     // At once: programs are compiled before her first frame.
     this.hook({ mesh, hook })
     shiftPlaces(mesh, (index, place) => {
@@ -175,7 +188,6 @@ export class AvatarClearance implements Clearance {
     })
     return {
       mesh,
-      layer,
       floor,
       hook,
       restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld),

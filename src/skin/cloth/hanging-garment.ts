@@ -9,7 +9,7 @@ import {
   Vector4,
 } from 'three'
 import { lerp, smoothstep } from '../../skeleton/easing'
-import { deformMesh, hookSurface } from '../deform-mesh'
+import { hookSurface, layMesh } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'
 import type { SheetSpec } from './clearance-config'
@@ -271,7 +271,7 @@ export class HangingGarment {
   }
 
   private bind(mesh: SkinnedMesh): void {
-    deformMesh(mesh, LAYER, this.hook)
+    layMesh(mesh, LAYER, this.hook)
     hookSurface(mesh, LINING_LAYER, LINING_HOOK)
   }
 

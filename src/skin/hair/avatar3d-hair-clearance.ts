@@ -4,7 +4,7 @@ import { measured } from '../../renderer/kept-measures'
 import { forEachVertex } from '../../renderer/rig/posed-vertices'
 import type { AvatarHairClearance as HairClearance } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
-import { deformMesh } from '../deform-mesh'
+import { layMesh } from '../deform-mesh'
 import type { MaterialHook } from '../material-hooks'
 import { shiftPlaces } from '../sweep-vertices'
 import { weightOn } from '../weight-on'
@@ -82,7 +82,7 @@ export class AvatarHairClearance implements HairClearance {
     if (this.hair.length) this.follow()
     for (const hair of this.hair) {
       this.prepareGeometry(hair)
-      deformMesh(hair.mesh, 'hair-contact', this.hook)
+      layMesh(hair.mesh, 'hair-contact', this.hook)
     }
   }
 
