@@ -14,8 +14,17 @@ const CLOSE = 0.15
 const OVER = 0.08
 /** Beside an arm cloth rises no more steeply than one in one, for so far: it stood up over her knuckles. Metres. */
 const BESIDE = 0.05
-/** Cloth that an arm holds down keeps so much farther off it: its folds lay over her hands. Metres. */
+/** Cloth that an arm holds down keeps so far off it: beside her little finger it lay over that. Metres. */
+const UNDER = 0.01
+/** What is nearer than this is pressed flat: its folds lay over her hands. Metres. */
 const FOLDS = 0.015
+/**
+ * There it may sink so far into a thigh or a knee: it has no room between the two, and skin just before it isn't drawn. Below
+ * her knees it is: a shin would show beside her fingers. Metres.
+ */
+const GIVES = 0.022
+/** A kneecap's middle lies no farther below the joint than this, metres. */
+const KNEECAP = 0.03
 /** Her legs rest while no part of them goes faster, metres a second. */
 const RESTS = 0.08
 /** Rounding takes them less far than this, metres: she may be drawn twice at the same moment. */
@@ -40,6 +49,10 @@ export class ClothBody {
   isMoving = false
   /** Whether each is part of a leg. Her seat and her kneecaps aren't, nor are her arms. */
   readonly isLeg: readonly boolean[]
+  /** Whether each arm is close to the floor. */
+  private readonly isLow: boolean[] = []
+  /** How far cloth may sink into each under her hands, metres. */
+  private readonly gives: readonly number[]
   private readonly from: Float32Array
   private readonly to: Float32Array
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
@@ -53,12 +66,14 @@ export class ClothBody {
   /**
    * @param meshesOf A garment's meshes, by its name.
    * @param fromModel From the model's space to the world, as she is loaded.
+   * @param ground The floor's height in the model's space.
    */
   constructor(
     { body, arms, legs }: HangingSpec,
     meshesOf: (garment: string) => readonly Object3D[],
     bones: ReadonlyMap<string, Object3D>,
     fromModel: Matrix4,
+    private readonly ground: number,
   ) {
     const toModel = fromModel.clone().invert()
     const limbs = [...body, ...arms]
@@ -84,6 +99,11 @@ export class ClothBody {
     this.isLeg = body.map(
       ({ boneA }, i) => feet.includes(boneA) || this.to[i * CAPSULE + 1] - this.to[i * CAPSULE + 5] > LEG,
     )
+    const knee = end.setFromMatrixPosition(bones.get(legs.l[1])!.matrixWorld).applyMatrix4(toModel).y
+    this.gives = body.map((_, i) => {
+      const middle = (this.to[i * CAPSULE + 1] + this.to[i * CAPSULE + 5]) / 2
+      return middle > knee - KNEECAP ? GIVES : 0
+    })
     this.moved = new Float32Array(this.to.length)
   }
 
@@ -134,6 +154,7 @@ export class ClothBody {
     const { to, isLeg, inward } = this
     end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
     was.fromArray(to, arm).addScaledVector(end, 0.5)
+    this.isLow[i / 3] = was.y - this.ground <= CLOSE
     let least = Number.POSITIVE_INFINITY
     for (let c = 0; c < this.arms; c += CAPSULE) {
       if (!isLeg[c / CAPSULE]) continue
@@ -178,9 +199,10 @@ export class ClothBody {
    * Takes points out of it, four numbers each, from the number `first` on.
    * @param towards Where they are on their way to: out to that side of a limb. By the shortest way they would end on both sides
    * of a knee, and bare it.
+   * @param pressed How flat each is pressed: her hands win over her legs.
    */
-  clear(points: Float32Array, towards: Float32Array, first: number): void {
-    const { now, arms } = this
+  clear(points: Float32Array, towards: Float32Array, first: number, pressed: Float32Array): void {
+    const { now, arms, gives } = this
     for (let c = 0; c < arms; c += CAPSULE) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -197,7 +219,7 @@ export class ClothBody {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) - gives[c / CAPSULE] * pressed[at >> 2]
         const inside = radius * radius - (x * x + y * y + z * z)
         if (inside <= 0) continue
         const ox = towards[at] - ax - along * dx
@@ -214,11 +236,20 @@ export class ClothBody {
     }
   }
 
-  /** Takes points that would lie over her arms, four numbers each, to the inner side: her hands rest on her skirt. */
-  holdDown(points: Float32Array, first: number): void {
-    const { now, arms, inward } = this
+  /**
+   * Takes points that would lie over her arms, four numbers each, to the inner side: her hands rest on her skirt, or lean on what
+   * is spread on the floor.
+   * @param pressed Gets how flat each is pressed there, 0 to 1.
+   */
+  holdDown(points: Float32Array, first: number, pressed: Float32Array): void {
+    const { now, arms, inward, isLow } = this
+    pressed.fill(0)
     for (let c = arms, n = 0; c < now.length; c += CAPSULE, n += 3) {
-      if (!inward[n] && !inward[n + 1] && !inward[n + 2]) continue
+      const isOnLeg = inward[n] || inward[n + 1] || inward[n + 2]
+      if (!isOnLeg && !isLow[n / 3]) continue
+      const ix = inward[n]
+      const iy = isOnLeg ? inward[n + 1] : -1
+      const iz = inward[n + 2]
       const dx = now[c + 4] - now[c]
       const dy = now[c + 5] - now[c + 1]
       const dz = now[c + 6] - now[c + 2]
@@ -231,17 +262,19 @@ export class ClothBody {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) + FOLDS
-        const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) + UNDER
+        const inside = x * ix + y * iy + z * iz
         const beside = x * x + y * y + z * z - inside * inside
         if (beside >= (radius + BESIDE) ** 2 || inside < -radius - OVER) continue
         const under =
           beside < radius * radius ? Math.sqrt(radius * radius - beside) : radius - Math.sqrt(beside)
         const push = under - inside
+        if (push <= -FOLDS) continue
+        pressed[at >> 2] = Math.max(pressed[at >> 2], Math.min(1, 1 + push / FOLDS))
         if (push <= 0) continue
-        points[at] += push * inward[n]
-        points[at + 1] += push * inward[n + 1]
-        points[at + 2] += push * inward[n + 2]
+        points[at] += push * ix
+        points[at + 1] += push * iy
+        points[at + 2] += push * iz
       }
     }
   }

@@ -33,9 +33,15 @@ export class ClothSheet {
   readonly rest: Float32Array
   /** The same, as they lie now. */
   readonly joints: Float32Array
-  /** How wide a column is where `frameAt` was last asked for, metres. */
+  /** How flat the garment's own folds are pressed at each, 0 to 1. */
+  readonly pressed: Float32Array
+  /** How wide a column is where `frameAt` was last asked for, metres, and how flat it is pressed there. */
   width = 0
-  /** What draws the sheet through them, at rest and now: it is as smooth as if these pulled it. */
+  flat = 0
+  /**
+   * What draws the sheet through them, at rest and now: it is as smooth as if these pulled it. How flat each is pressed is in
+   * the fourth number.
+   */
   private readonly restPulls: Float32Array
   private readonly pulls: Float32Array
   /** What the shader reads the second from. */
@@ -73,6 +79,7 @@ export class ClothSheet {
       }
     }
     this.joints = this.rest.slice()
+    this.pressed = new Float32Array(this.rows * this.columns)
     this.restPulls = new Float32Array(this.rest.length)
     this.pulls = new Float32Array(this.rest.length)
     this.draw(this.rest, this.restPulls)
@@ -104,6 +111,7 @@ export class ClothSheet {
     let px = 0
     let py = 0
     let pz = 0
+    this.flat = 0
     column.set(0, 0, 0)
     row.set(0, 0, 0)
     for (let j = 0; j < 4; j++) {
@@ -115,6 +123,7 @@ export class ClothSheet {
         px += share * jx
         py += share * jy
         pz += share * jz
+        this.flat += share * joints[at + 3]
         const along = acrossSlope[i] * down[j]
         column.x += along * jx
         column.y += along * jy
@@ -148,6 +157,7 @@ export class ClothSheet {
           if (row > 0 && row < rows - 1) bend += 2 * here - joints[at - stride + k] - joints[at + stride + k]
           pulls[at + k] = here + bend / 6
         }
+        pulls[at + 3] = this.pressed[at >> 2]
       }
     }
   }

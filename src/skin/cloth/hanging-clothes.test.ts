@@ -58,6 +58,8 @@ const SPEC: HangingSpec = {
   arms: [],
 }
 
+const LEGS = [0.09, -0.09].map((x) => [HIP, KNEE, 0].map((y) => new Vector3(x, y, 0)) as unknown as LegJoints)
+
 /** Two thighs in a round skirt that her pelvis carries, on a clock of its own. `open` is half of its open front, radians. */
 function skirted(
   arms: readonly ClearanceCapsule[] = [],
@@ -313,6 +315,37 @@ it('lies under a hand on her lap', () => {
   expect(Math.max(...about.map((at) => at.y))).toBeLessThan(y)
 })
 
+it('lies under a hand that is pressed on her thigh, though that leaves it no room', () => {
+  const hand: ClearanceCapsule = {
+    boneA: 'pelvis',
+    boneB: 'pelvis',
+    a: [0.09, HIP + THICK - 0.005, 0.2],
+    b: [0.09, HIP + THICK - 0.005, 0.3],
+    radiusA: 0.025,
+    radiusB: 0.025,
+  }
+  const seated: DrapedPose = {
+    hips: HIP,
+    leans: 0,
+    tilts: 0,
+    lines: [[0, 0, 1], [0, 0, 1], [0, 0, 1], [0, 0, 1]], // biome-ignore format: a row
+  }
+  const { skirt } = skirted()
+  const [sheet] = SPEC.sheets
+  const cut = new ClothSheet(sheet, [...skirt.geometry.attributes.position.array])
+  // Straight ahead over her thighs from where it hung before them.
+  const joints = cut.rest.map((v, i, all) => {
+    if (i % 4 === 1) return HIP + (all[i + 1] > 0 ? 1 : -1) * (THICK + 0.01)
+    return i % 4 === 2 ? HIP - all[i - 1] : v
+  })
+  const draped = { columns: cut.columns, places: [packed(joints, cut, pelvisIn(seated, LEGS))] }
+  const { pass, kick } = skirted([hand], 0, 0, { poses: [seated], sheets: [{ ...sheet, draped }] })
+  kick([[-Math.PI / 2, 0], [-Math.PI / 2, 0]], 0.5, () => {}) // biome-ignore format: a row
+  const under = pass(2).filter(({ x, y, z }) => Math.abs(x - 0.09) < 0.02 && z > 0.2 && z < 0.3 && y > HIP)
+  expect(under.length).toBeGreaterThan(0)
+  expect(Math.max(...under.map(({ y }) => y))).toBeLessThan(hand.a[1])
+})
+
 it('lies over her thighs at once when she puts it on seated', () => {
   const { skirt, pass, fold } = skirted()
   skirt.visible = false
@@ -496,9 +529,6 @@ it('goes round her legs, not through them, as it changes to how it was laid anew
 })
 
 it('lies as it was laid on her in a pose, and in its mirror image, and hangs again when she stands', () => {
-  const legs = [0.09, -0.09].map(
-    (x) => [HIP, KNEE, 0].map((y) => new Vector3(x, y, 0)) as unknown as LegJoints,
-  )
   const pose: DrapedPose = {
     hips: HIP,
     leans: 0,
@@ -511,7 +541,7 @@ it('lies as it was laid on her in a pose, and in its mirror image, and hangs aga
   const cut = new ClothSheet(sheet, [...skirt.geometry.attributes.position.array])
   // Nothing would fall like this by itself: all of it drawn out to her left, at one height.
   const joints = cut.rest.map((v, i) => (i % 4 === 0 ? v + 0.5 : i % 4 === 1 ? 0.7 : v))
-  const draped = { columns: cut.columns, places: [packed(joints, cut, pelvisIn(pose, legs))] }
+  const draped = { columns: cut.columns, places: [packed(joints, cut, pelvisIn(pose, LEGS))] }
   const { pass, kick } = skirted([], 0, 0, { poses: [pose], sheets: [{ ...sheet, draped }] })
   const hem = (places: readonly Vector3[]) => places.slice(-41).reduce((sum, { x }) => sum + x / 41, 0)
   for (const side of [1, -1]) {

@@ -87,7 +87,7 @@ export class HangingClothes {
     fromModel: Matrix4,
     ground: number,
   ) {
-    this.body = new ClothBody(spec, meshesOf, bones, fromModel)
+    this.body = new ClothBody(spec, meshesOf, bones, fromModel, ground)
     this.shape = new ClothShape(spec, bones, fromModel, ground)
     this.poses = new KnownPoses(spec, bones, fromModel, ground)
     this.garments = spec.sheets.map((sheet, layer) => {

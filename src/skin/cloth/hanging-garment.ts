@@ -234,8 +234,10 @@ export class HangingGarment {
     this.wasWorn = true
     const laid = draped.lay(cloth.goal, held)
     for (let i = 0; i < joints.length; i++) joints[i] = lerp(cloth.joints[i], laid[i], share)
-    body.holdDown(joints, held)
-    body.clear(joints, laid, held)
+    const { pressed } = cloth.sheet
+    body.holdDown(joints, held, pressed)
+    body.clear(joints, laid, held, pressed)
+    for (let i = 0; i < pressed.length; i++) pressed[i] *= share
     for (let at = 1; at < joints.length; at += 4) joints[at] = Math.max(joints[at], this.floor)
     if (share === 1) cloth.takeUp(joints)
     cloth.sheet.update()
@@ -259,13 +261,14 @@ export class HangingGarment {
   /** Brings the sheet to where the cloth lies now, so many seconds after the last time. */
   private draw({ sheet, joints }: ClothSwing, seconds: number, body: ClothBody): void {
     sheet.joints.set(joints)
+    sheet.pressed.fill(0)
     this.fading = Math.max(0, this.fading - seconds / FADES)
     if (this.fading && this.other) {
       this.other.rest()
       const share = smoothstep(this.fading)
       for (let i = 0; i < joints.length; i++) sheet.joints[i] += (this.other.joints[i] - joints[i]) * share
       // A leg may lie between the two.
-      body.clear(sheet.joints, joints, 4 * HELD * sheet.columns)
+      body.clear(sheet.joints, joints, 4 * HELD * sheet.columns, sheet.pressed)
     }
     sheet.update()
   }
@@ -340,7 +343,7 @@ export class HangingGarment {
     shift.sub(point.fromBufferAttribute(position, index)).applyMatrix3(turned.setFromMatrix4(this.carried))
     cloth.sheet.frameAt(place, frame)
     point.fromBufferAttribute(offsets, index)
-    point.z *= Math.min(1, cloth.sheet.width / place.z)
+    point.z *= Math.min(1, cloth.sheet.width / place.z) * (1 - cloth.sheet.flat)
     point.applyMatrix4(frame).add(shift)
     const level = frame.elements[13]
     point.y = level + (point.y - level) * smoothstep((level - this.floor) / FLATTENS)

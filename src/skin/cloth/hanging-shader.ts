@@ -33,7 +33,8 @@ vec3 avatarClothTurned( const in vec4 turn, const in vec3 v ) {
   return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
 }
 // Where the sheet is pressed together its own folds are as much lower: as high as cut, they would stand on edge and cross.
-mat3 avatarClothFrame( out vec3 point, out float pressed ) {
+// Under her hands they are flat.
+mat3 avatarClothFrame( out vec4 point, out float pressed ) {
   ivec2 size = textureSize( avatarClothSheet, 0 );
   ivec2 first = ivec2( floor( avatarClothPlace.xy ) ) - 1;
   vec2 t = fract( avatarClothPlace.xy );
@@ -41,7 +42,7 @@ mat3 avatarClothFrame( out vec3 point, out float pressed ) {
   vec4 down = avatarClothShares( t.y );
   vec4 acrossSlope = avatarClothSlopes( t.x );
   vec4 downSlope = avatarClothSlopes( t.y );
-  point = vec3( 0.0 );
+  point = vec4( 0.0 );
   vec3 column = vec3( 0.0 );
   vec3 row = vec3( 0.0 );
   for ( int j = 0; j < 4; j ++ ) {
@@ -49,13 +50,13 @@ mat3 avatarClothFrame( out vec3 point, out float pressed ) {
     for ( int i = 0; i < 4; i ++ ) {
       int x = first.x + i;
       x = avatarClothClosed ? ( x + size.x ) % size.x : clamp( x, 0, size.x - 1 );
-      vec3 joint = texelFetch( avatarClothSheet, ivec2( x, y ), 0 ).xyz;
+      vec4 joint = texelFetch( avatarClothSheet, ivec2( x, y ), 0 );
       point += across[ i ] * down[ j ] * joint;
-      column += acrossSlope[ i ] * down[ j ] * joint;
-      row -= across[ i ] * downSlope[ j ] * joint;
+      column += acrossSlope[ i ] * down[ j ] * joint.xyz;
+      row -= across[ i ] * downSlope[ j ] * joint.xyz;
     }
   }
-  pressed = min( 1.0, length( column ) / avatarClothPlace.z );
+  pressed = min( 1.0, length( column ) / avatarClothPlace.z ) * ( 1.0 - point.w );
   vec3 away = normalize( cross( column, row ) );
   column = normalize( column );
   return mat3( column, cross( away, column ), away );
@@ -69,10 +70,10 @@ vec3 avatarClothShift = transformed - position;
 
 const LAY = `#ifdef USE_SKINNING
 if ( avatarClothPlace.w < 1.0 ) {
-  vec3 middle;
+  vec4 middle;
   float pressed;
   mat3 frame = avatarClothFrame( middle, pressed );
-  vec3 cloth = middle + frame * ( avatarClothOffset * vec3( 1.0, 1.0, pressed ) ) + mat3( avatarClothCarried ) * avatarClothShift;
+  vec3 cloth = middle.xyz + frame * ( avatarClothOffset * vec3( 1.0, 1.0, pressed ) ) + mat3( avatarClothCarried ) * avatarClothShift;
   cloth.y = mix( middle.y, cloth.y, smoothstep( 0.0, ${FLATTENS}, middle.y - avatarClothFloor ) );
   cloth.y = max( cloth.y, avatarClothFloor );
   vec3 laid = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
@@ -103,7 +104,7 @@ export interface SheetUniforms extends Record<string, IUniform> {
 export function sheetHook(uniforms: SheetUniforms): MaterialHook {
   return {
     name: 'Hanging cloth',
-    key: 'hanging-cloth-v4',
+    key: 'hanging-cloth-v5',
     uniforms,
     vertex: [
       [DECLARATIONS, `${DECLARATIONS}\n#ifdef USE_SKINNING${SHEET}\n#endif`],
