@@ -59,6 +59,18 @@ export function newLook(
   )
 }
 
+/** "Kneel in a red dress", and not "put your hands in your pockets". */
+const DRESSED = /\b(?:in|wearing) ((?:an?|some) .+)/i
+
+/** What a pose is to be taken in, if that is said, comes first: it is shown standing. Null without it. */
+export async function dressFor(
+  stylist: Stylist,
+  { prompt = '', lang }: BodyPlan,
+): Promise<StyleResult | null> {
+  const [, clothes = ''] = DRESSED.exec(prompt) ?? []
+  return garmentWishes(clothes).length > 0 ? newLook(stylist, { kind: 'look', prompt: clothes, lang }) : null
+}
+
 /** "Less sexy" is for no date. */
 const LESS = /\b(?:less|too|not so)\b|[太别]/i
 const OCCASIONS = ['party', 'work', 'evening', 'date', 'sport', 'beach', 'sleep']

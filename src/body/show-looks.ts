@@ -36,9 +36,11 @@ export function chooseShowLooks(
   const isDry = !promptTags(about).tags.has('beach')
   // For a funeral only the best will do.
   const worth = MOURNING.test(about) ? 0 : WORTH
-  const seen = ranked
-    .filter(({ tags }) => !isDry || !tags.includes('swim'))
-    .map((look) => impressionOf(catalogue, look))
+  const suited = ranked.filter(({ tags }) => !isDry || !tags.includes('swim'))
+  // Where the best has no coat, a coat only hides what another look has shown already.
+  const [best] = suited
+  const isInCoat = best !== undefined && measureLook(catalogue, best.selection).parts.has('outer')
+  const seen = suited.map((look) => impressionOf(catalogue, look, isInCoat))
   const chosen: Impression[] = []
   while (chosen.length < Math.min(MOST, seen.length)) {
     const far = (one: Impression, place: number) =>
@@ -54,9 +56,9 @@ export function chooseShowLooks(
 const likeness = (a: Impression, b: Impression): number =>
   Number(a.piece === b.piece) + Number(a.colour === b.colour)
 
-function impressionOf(catalogue: LookCatalogue, look: LookRecord): Impression {
+function impressionOf(catalogue: LookCatalogue, look: LookRecord, isInCoat: boolean): Impression {
   const { parts, pieces, families } = measureLook(catalogue, look.selection)
-  const piece = parts.get('outer') ?? parts.get('onepiece') ?? parts.get('top') ?? ''
+  const piece = (isInCoat && parts.get('outer')) || (parts.get('onepiece') ?? parts.get('top') ?? '')
   return {
     look,
     piece,

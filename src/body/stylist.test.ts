@@ -533,7 +533,7 @@ describe('a fashion show', () => {
 
   it.each([
     ['show me some outfits for a wedding', / v-neck dress.* strap heels/],
-    ['show me a few party looks', / v-neck dress.* strap heels/],
+    ['show me a few party looks', /^(?!.*bikini).* strap heels/],
     ['show me some looks for the snow', /boots|coat/],
     ['show me three dresses', / v-neck dress/],
     ['show me three bikinis', / bikini/],
@@ -705,6 +705,17 @@ it('waits with the photo until she has got up', async () => {
     director.transition = null
   }, 4000)
   expect(await ask('take a picture')).toMatchObject({ ok: true })
+})
+
+it('changes for a pose first, and keeps to the newest one', async () => {
+  her.loading = 500
+  const kneeling = her.stylist.run({ kind: 'pose', library: 'seiza', prompt: 'kneel in a red dress' })
+  await vi.runAllTimersAsync()
+  expect([await kneeling, her.wears().garments]).toMatchObject([{ ok: true }, 'brief+dress+sandals'])
+  const late = her.stylist.run({ kind: 'pose', library: 'seiza', prompt: 'kneel in a bikini' })
+  await vi.advanceTimersByTimeAsync(100)
+  await ask('cross your arms')
+  expect([await late, her.poses.preview?.name]).toMatchObject([{ cancelled: true }, 'Arms crossed'])
 })
 
 it.each(['take a photo of you in a red dress', '穿上红裙子拍张照'])(

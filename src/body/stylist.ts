@@ -14,7 +14,7 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { changeAhead, newLook, type OnComing, restyle, staysAsSheIs } from './change-look'
+import { changeAhead, dressFor, newLook, type OnComing, restyle, staysAsSheIs } from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
@@ -22,7 +22,7 @@ import { goBack } from './go-back'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
 import { strikePose } from './strike-pose'
-import type { StyleResult } from './style-result'
+import { CANCELLED, type StyleResult } from './style-result'
 import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
 import { takePhoto } from './take-photo'
 
@@ -112,6 +112,8 @@ export class Stylist {
   /** When the user's latest line came, and that for which she changes her clothes, ms. */
   heardAt = Number.POSITIVE_INFINITY
   private dressedFor = 0
+  /** She may have to change for a pose first, and another is asked for meanwhile. */
+  private posesAsked = 0
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   /** She is in the pose of a feeling that she has acted out. */
@@ -144,8 +146,16 @@ export class Stylist {
         return meansAnother(this, plan)
           ? restyle(this, { ...plan, kind: 'restyle', another: true }, job)
           : goBack(this, plan)
-      case 'pose':
-        return strikePose(this, plan, job, via)
+      case 'pose': {
+        const pose = ++this.posesAsked
+        const dressed = await dressFor(this, plan)
+        if (pose !== this.posesAsked) {
+          job?.drop()
+          return CANCELLED
+        }
+        const posed = await strikePose(this, plan, job, via)
+        return dressed?.ok === false ? { ...posed, text: `${dressed.text} ${posed.text}`.trim() } : posed
+      }
       case 'act':
         return actOut(this, plan, job)
       case 'photo':
