@@ -6,7 +6,7 @@ import { armsFor } from './aim'
 import { byHerPose } from './by-her-pose'
 import { changesMeant, isPlainStep, namesPart, type PoseChange } from './change'
 import { inFull } from './follow-on'
-import { namedIn, partOf } from './known'
+import { isName, namedIn, partOf } from './known'
 import { hangs } from './lay-over'
 import {
   isWhole,
@@ -69,7 +69,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     if (!before) return { ok: false, error: 'She isn’t in a pose yet.' }
     return answer(writtenOf(current.name, mirrored(before)))
   }
-  const stays = before && (wish !== prompt || staysIn(before, told))
+  const stays = before && (wish !== prompt || staysIn(before, told, isName(current.name)))
   const held = wish === prompt ? before : before && inPlace(before)
   const pose = stays
     ? together(

@@ -123,7 +123,12 @@ const BY_NAME = [...LIBRARY, ...NAMED].map((pose) => ({
   ...pose,
   said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
 }))
-const CALLED: ReadonlyMap<string, KnownPose> = new Map(BY_NAME.map((pose) => [bare(pose.name), pose]))
+/** "Hands on your hips" is "Hands on hips". */
+const called = (words: string): string => bare(words).replaceAll('your ', '')
+const CALLED: ReadonlyMap<string, KnownPose> = new Map(BY_NAME.map((pose) => [called(pose.name), pose]))
+
+/** Whether words are the very name of a pose. */
+export const isName = (words: string): boolean => CALLED.has(called(words))
 
 export const POSE_NAMES = among(BY_NAME, 'pose-names')
 export const POSE_PARTS = among(PARTS, 'pose-parts')
@@ -132,8 +137,8 @@ const nearestIn = telling(BY_NAME, POSE_NAMES)
 
 /** The pose by its name that words come nearest to. Null for none at all. */
 export async function namedIn(words: string): Promise<Known | null> {
-  const called = CALLED.get(bare(words))
-  return called ? { ...called, chance: CALLED_OUT, isCalled: true } : nearestIn(words)
+  const own = CALLED.get(called(words))
+  return own ? { ...own, chance: CALLED_OUT, isCalled: true } : nearestIn(words)
 }
 
 /** The same for how she holds a part of her, which has no name. */

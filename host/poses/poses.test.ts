@@ -198,11 +198,13 @@ it('gives a sign of her hands where she rests, and else on her feet', async () =
   const after = async (before: string, line: string) => writes(line, { current: await writes(before) })
   expect(await after('sit on a chair', 'thumbs up')).toMatchObject({ support: 'sit_chair' })
   expect((await after('stand on one leg', 'salute')).right?.foot).toBe('off')
+  expect((await after('legs wide apart', 'arms crossed')).left?.hip?.abduction).toBeGreaterThan(20)
   for (const before of ['do a handstand', 'star jump', 'do a karate kick', 'touch your toes'])
-    expect(await after(before, 'thumbs up')).toEqual(await writes('thumbs up'))
+    for (const sign of ['thumbs up', 'hands on your hips'])
+      expect(await after(before, sign)).toEqual(await writes(sign))
   // Without her hands nothing holds her up there, and she was only bent down for them.
   for (const before of ['do a handstand', 'touch your toes'])
-    expect((await after(before, 'put your hands on your hips')).body?.lean ?? 0).toBe(0)
+    expect((await after(before, 'stretch your arms out')).body?.lean ?? 0).toBe(0)
 })
 
 it('changes only what is named of the pose that she is in, and what bears her bears her still', async () => {

@@ -4,32 +4,37 @@ import type { PosePart } from './read-poses'
 import type { ToldPart, ToldPose } from './told-pose'
 
 const SEATED = /^sit_|^kneel/
-/** What bears her only for as long as the pose is what it is: she doesn't hang in the air to give a sign. */
-const PASSING = /^(?:air|hands)$/
 /** Where hands are that bear her, or that she is bent down for. */
 const LOW = /floor|foot|toes|shin/
 
 /** Leaning and bending by less she is upright (degrees). */
 const UPRIGHT = 10
 
-/** Whether a line changes the pose that she is in. Else it tells another one, on legs of its own. */
-export function staysIn(before: PosePart, { name, part }: ToldPose): boolean {
+/**
+ * Whether a line changes the pose that she is in. Else it tells another one, on legs of its own.
+ * @param isNamed She was asked for that pose by its name, and not limb by limb.
+ */
+export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNamed: boolean): boolean {
   const { support = 'stand' } = before
   const isMeantThere = part.instead?.[support] !== undefined
   // On her heels "hands in your lap" needs no chair.
   if ((part.support ?? support) !== support && !isMeantThere) return false
-  // A sign of her hands is given wherever she rests; a character or a scene is all of her.
-  if (name) return part.isSign === true && rests(before)
+  // A character or a scene is all of her.
+  if (name && !part.isSign) return false
   // Another face is none of that grief: with her head still hanging, an angry one is wicked.
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
   if (part.only || !tellsBody(part)) return true
   if (support === 'air' || letsGo(before, part)) return false
-  return SEATED.test(support) || isMeantThere || !(movesArms(part) && movesLegs(part))
+  // A sign of her hands ends a kick or a lunge, and is given wherever she can stay.
+  if (name) return !isNamed || rests(before)
+  const isAllOfHer = pieces.some(({ part }) => part.body && movesArms(part) && movesLegs(part))
+  if (SEATED.test(support) && !isAllOfHer) return true
+  return isMeantThere || !(movesArms(part) && movesLegs(part))
 }
 
 /** Whether she can stay like that for a while: where she sits or lies, or upright on one leg. */
 function rests({ support = 'stand', body, spine, sides }: PosePart): boolean {
-  if (support !== 'stand') return !PASSING.test(support)
+  if (support !== 'stand') return support !== 'hands'
   const isUpright = [body?.lean, body?.tilt, spine?.bend].every((angle = 0) => Math.abs(angle) < UPRIGHT)
   const feet = SIDES.map((side) => sides[side].foot)
   return isUpright && feet.includes('off') && feet.includes(undefined)
