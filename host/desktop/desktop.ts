@@ -1,6 +1,4 @@
-import { isSpatialAction } from '../../src/companion/avatar-intent'
-import { type CompanionAction, mountCompanionControls } from '../../src/companion/companion-controls'
-import { promptTags } from '../../src/looks/prompt-tags'
+import { mountCompanionControls } from '../../src/companion/companion-controls'
 import { ArtistWatch } from '../../src/options/artist-gate'
 import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
 import { REFRESH } from '../../src/options/panel-elements'
@@ -12,6 +10,7 @@ import { spelledOut } from '../phone/ask-agent'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
+import { Orders } from './orders'
 import { Posing } from './posing'
 import { part, Show } from './show'
 import { TopLine } from './top-line'
@@ -31,49 +30,16 @@ part('characters').append(
   }),
 )
 
-/** What asks her to sit. Her clip of it has her up again at its end, where a pose lasts. */
-const SITS = /^(?:clip:)?sit\b/
-
-/** Words that make a still pose of what is a move of hers as well. */
-const POSES =
-  /\b(?:pos(?:e|ing)|hold|freeze|pretend|like|as if|(?:leave|keep) (?:your|the) (?:arm|hand)s?)\b/i
-
-/** What asks her to nod. She keeps a pose that she holds. */
-const NODS = /^(?:clip:)?nod\b/
-
 /** Her moves, from the panel or in words. */
 function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null, top: TopLine): void {
-  const { walks, avatar } = her
-  const { motion, options } = avatar
+  const { motion, options } = her.avatar
+  const rig = { motion, options, companion: her.walks.companion }
+  const orders = new Orders(her, posing, wardrobe)
   const shown = async (said: Promise<string>) => {
     her.repaint()
     return said
   }
-  const rig = { motion, options, companion: walks.companion }
-  const take = async (words: string, how: 'strike' | 'write', about = words) => {
-    const pose = await wardrobe?.[how](words)
-    if (!pose) return null
-    walks.companion.command('')
-    posing?.took(about)
-    return pose
-  }
-  const act: CompanionAction = async (action, options) => {
-    if (NODS.test(action) && her.nod()) return 'Nod'
-    const pose = action === 'sit' && (await take(action, 'strike'))
-    if (pose) return pose
-    // Staying is no move: she keeps her pose.
-    if (action !== 'stay' && walks.moves(action)) {
-      posing?.release()
-      walks.facing = 0
-    }
-    return walks.act(action, options)
-  }
-  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))
-  /** The move that a line is. A smile is none: she does it in her pose. */
-  const moveIn = (line: string) => {
-    const action = walks.asked(line)
-    return action && walks.moves(action) ? action : null
-  }
+  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(orders.act(...choice)))
   const tell = part<HTMLFormElement>('tell')
   tell.hidden = false
   let told = 0
@@ -83,47 +49,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const typed = field.value
     field.value = ''
     const line = await spelledOut(typed)
-    const move = async (whole = line, isOfClothes = false, isTalk = false) => {
-      const dressed = (await wardrobe?.goBack(line)) ?? (await wardrobe?.dress(line, isOfClothes))
-      if (dressed) return dressed
-      const action = moveIn(line)
-      const pose = !action || SITS.test(action) ? await take(line, 'strike') : null
-      if (pose) return pose
-      const written = !action && (await take(whole, 'write'))
-      if (written) return written
-      // A line that she doesn't understand leaves her in her pose.
-      if (!action) {
-        // Whoever only tells here what is on wants her dressed for it: "we're going to the beach".
-        const dressedFor = await wardrobe?.dress(line, promptTags(line).tags.size > 0)
-        if (dressedFor) return dressedFor
-        if (isTalk) throw new Error('She listens.')
-        const tries = posing?.posable ? '“raise your left arm” or “come closer”' : '“come closer”'
-        throw new Error(`She can’t do that. Try ${tries}.`)
-      }
-      return act(action)
-    }
-    const said = (async () => {
-      const kept = await wardrobe?.keepOffered(line)
-      if (kept) return kept
-      const own = wardrobe?.asksForMine(line) && (await take(line, 'strike'))
-      if (own) return own
-      if (!posing?.posable || !wardrobe) return move()
-      const action = moveIn(line)
-      // "Freeze" and "come to me" would pass for poses.
-      if (action !== null && isSpatialAction(action)) return move()
-      const isMove = action !== null && !SITS.test(action) && !POSES.test(line)
-      const { changes, ...asked } = await wardrobe.askedOfPose(line, posing.posture, posing.last)
-      // Turned round she keeps her pose; any other move ends it.
-      if (isMove && !changes?.every(({ what }) => what.endsWith('to the viewer'))) return move()
-      if (asked.isPose) return (await take(asked.line, 'write', asked.about)) ?? wardrobe.message
-      if (!changes) return move(asked.line, asked.isOfClothes, asked.isTalk)
-      const answer = posing.change(changes, asked.about)
-      // Only turned round she is in the same pose still.
-      if (!changes.every(({ what }) => what.endsWith('to the viewer'))) wardrobe.leavePose()
-      return answer
-    })()
     const turn = ++told
-    const answer = await shown(said).catch((error: unknown) => {
+    const answer = await shown(orders.tell(line)).catch((error: unknown) => {
       // She can't do it, but she has heard it.
       posing?.hear(line)
       return messageOf(error)

@@ -41,6 +41,12 @@ const UNDO = /^(?:undo|go back|take (?:it|that) back)\b/i
 /** Poses that are chosen in the panel. */
 const POSE = /^(?:body-pose:library|my-pose:apply):/
 
+/** A line, with what it asks of her body or her clothes; without a plan it is about anything else. */
+export interface Heard {
+  readonly line: string
+  readonly plan: BodyPlan | null
+}
+
 /** Her looks and poses on the desktop, as the panel of them asks for them. */
 export class Wardrobe implements PanelHost {
   /** What the try-on said last. */
@@ -181,12 +187,12 @@ export class Wardrobe implements PanelHost {
     }
   }
 
-  /** What a line asks of her body or her clothes. Null for a line about anything else. */
-  private planOf(line: string): BodyPlan | null {
+  /** Reads a line once, for whoever does something about it. */
+  hear(line: string): Heard {
     const { motion } = this.her.avatar
     const made = this.poses()
     const { lastPose } = this.deeds
-    return rulesPlan(line, {
+    const plan = rulesPlan(line, {
       ...this.stylist.planContext(),
       clips: [...(motion?.clips.values() ?? [])],
       preview: made?.canSave ? 'pose' : this.looksOn.session?.recipe ? 'look' : lastPose && 'pose',
@@ -198,11 +204,11 @@ export class Wardrobe implements PanelHost {
         library: made ? POSE_LIBRARY : [],
       },
     })
+    return { line, plan }
   }
 
   /** Keeps the pose or the look that is on offer when a line asks for that, and says so. Null for any other line. */
-  async keepOffered(line: string): Promise<string | null> {
-    const plan = this.planOf(line)
+  async keepOffered({ plan }: Heard): Promise<string | null> {
     if (plan?.kind !== 'save') return null
     const isLook = plan.target === 'look'
     if (isLook ? !this.looks() : !this.poses()?.canSave) return null
@@ -211,8 +217,7 @@ export class Wardrobe implements PanelHost {
   }
 
   /** Takes back what was changed last, her pose or her clothes, and says so. Null for a line about anything else. */
-  async goBack(line: string): Promise<string | null> {
-    const plan = this.planOf(line)
+  async goBack({ line, plan }: Heard): Promise<string | null> {
     const isAsked = UNDO.test(line) || plan?.kind === 'back' || plan?.kind === 'discard'
     if (!isAsked || !this.deeds.latest('look', 'pose')) return null
     const back = await this.stylist.run({ kind: 'back', prompt: line, index: plan?.index })
@@ -223,12 +228,11 @@ export class Wardrobe implements PanelHost {
    * Changes her clothes as a line asks, and says so. Null for a line about anything else.
    * @param isOfClothes It is known to be about them, as "a floral blouse for a picnic" is.
    */
-  async dress(line: string, isOfClothes = false): Promise<string | null> {
+  async dress({ line, plan: heard }: Heard, isOfClothes = false): Promise<string | null> {
     // What the panel suggests can be typed as well.
     const prompt = LOOK_SUGGESTIONS.find((look) => look.toLowerCase() === normalizeRequest(line))
     if (prompt && this.looks()) return (await this.body({ prompt })).text
     if (!this.looks()) return null
-    const heard = this.planOf(line)
     const isHeard = heard && OF_CLOTHES.has(heard.kind) && heard.explicit !== false
     // "Red dress and high heels" tells only by its meaning that she is to wear them.
     const plan = isHeard ? heard : isOfClothes && { kind: 'look' as const, prompt: line }
@@ -237,8 +241,7 @@ export class Wardrobe implements PanelHost {
   }
 
   /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
-  async strike(line: string): Promise<string | null> {
-    const plan = this.planOf(line)
+  async strike({ plan }: Heard): Promise<string | null> {
     this.message = ''
     if (plan?.kind !== 'pose') return null
     const { preset, presetLabel, library, mine, mineMissing, concepts = [] } = plan
