@@ -91,6 +91,18 @@ const calls = (...names: string[]) => heard.filter(([who]) => names.includes(who
 const stepsBack = () => calls('view.reset').length
 
 describe('a call', () => {
+  it('stays the same call when the app tells of it again', () => {
+    page.call.start()
+    says('user', 'r1', 'wave')
+    page.call.start()
+    says('user', 'r1', 'wave')
+    expect(calls('instinct.start', 'segments.update')).toEqual([
+      ['instinct.start'],
+      ['segments.update', '1:r1', 'wave'],
+      ['segments.update', '1:r1', 'wave'],
+    ])
+  })
+
   it('brings each caption to everyone who reads it, and begins the next call afresh', () => {
     says('user', 'r1', 'before the call')
     expect(heard).toEqual([])

@@ -66,7 +66,9 @@ export class Call {
       }) ?? null
   }
 
+  /** Told again of a call that is on, it stays the same call: its rows keep their ids, and what they asked for is done. */
   start(): void {
+    if (this.on) return
     this.on = true
     this.calls++
     this.forget()
