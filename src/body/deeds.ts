@@ -115,6 +115,16 @@ export class Deeds {
     return this.all.filter(isAsked).findLast((deed) => deed.shows()) ?? null
   }
 
+  /**
+   * What "undo that" means, whatever it was. Once she has taken a pose or clothes since, a step is no longer the last
+   * thing done, though she still stands where it took her.
+   */
+  get latestDone(): Deed | null {
+    const latest = this.latest('walk', 'face', 'look', 'pose')
+    const isOld = latest?.kind === 'walk' && this.all.slice(this.all.indexOf(latest)).some(isAsked)
+    return isOld ? null : latest
+  }
+
   /** The first change of her clothes that is remembered, though others came over it. Null without one. */
   get firstLook(): LookDeed | null {
     return this.all.find((deed) => deed.kind === 'look') ?? null

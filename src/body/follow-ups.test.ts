@@ -332,6 +332,16 @@ it('has no clothes cut as she is to kneel lower', async () => {
   expect(her.route.rules('a bit lower')).toBeNull()
 })
 
+it('takes back no step that she took before something else', async () => {
+  const undo = vi.fn(() => true)
+  const { deeds } = her.stylist
+  deeds.note({ kind: 'walk', shows: () => true, undo })
+  const over = { shows: () => false, undo: () => false, kept: () => '' }
+  deeds.note({ kind: 'pose', at: Date.now(), chosen: null, ...over })
+  expect(await say('go back to how you were')).toMatch(/nothing to go back to/)
+  expect(undo).not.toHaveBeenCalled()
+})
+
 it('takes back a face that was asked for, and only then what came before it', async () => {
   const relax = vi.fn()
   her = herBody({ face: () => true, relax })

@@ -31,8 +31,7 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
   const ofClothes = ON_AGAIN.test(prompt) || OF_CLOTHES.test(prompt) ? deeds.latest('look') : null
-  const latest =
-    ofClothes ?? (ON_HER.test(prompt) ? deeds.latestAsked : deeds.latest('walk', 'face', 'look', 'pose'))
+  const latest = ofClothes ?? (ON_HER.test(prompt) ? deeds.latestAsked : deeds.latestDone)
   const run = deeds.recent(host.now(), isAsked)
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)
