@@ -99,6 +99,8 @@ export class Page {
   readonly talkFrame = new TalkStep(this)
   readonly studios: Studios
   readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
+  /** Nobody has seen her since the frame before. */
+  unseen = false
   readonly health = new FrameHealth((line) => post('health', { line }))
   readonly frameCount: FrameCount | null
   readonly voice = new ReplyVoice(
@@ -288,7 +290,10 @@ export class Page {
         draw: (now, tick) => paint(this, now, tick),
         untilBlink: (now) => this.avatar?.attention.untilBlink(now) ?? Number.POSITIVE_INFINITY,
         failed: (error) => post('warning', { message: messageOf(error) }),
-        paused: () => this.health.end(),
+        paused: () => {
+          this.health.end()
+          this.unseen = true
+        },
       },
       this.address.hz,
     )

@@ -13,6 +13,8 @@ import { post } from './bridge'
 import type { Page } from './page'
 
 const FEET_STAND = Object.freeze({ mode: 'stand' as const })
+/** Her body has gone on while nobody saw her, and her feet are where it has them. */
+const FEET_ANEW = Object.freeze({ mode: 'free' as const })
 const AHEAD = Object.freeze({ x: 0, y: 0 })
 /** So far ahead a gesture's pace is told, ms: it hardly changes from one frame to the next. */
 const SOON = 60
@@ -40,7 +42,8 @@ export function paint(page: Page, now: number, tick: Tick): void {
   const begun = performance.now()
   // At rest the last frame is long ago: her head would turn by all of that time at once.
   if (tick.asked && avatar.lastFrameAt) avatar.lastFrameAt = Math.max(avatar.lastFrameAt, now - tick.vsync)
-  if (avatar.options) avatar.options.feet = FEET_STAND
+  if (avatar.options) avatar.options.feet = page.unseen ? FEET_ANEW : FEET_STAND
+  page.unseen = false
   avatar.onDarkStage = page.dark
   avatar.pace.isSlow = page.seenMotion.isSlow
   avatar.prepareMotionFrame(now, reduce, true)
