@@ -13,9 +13,9 @@ import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
 import { askedOfPose, compose, type HowSheIs, type PoseWish } from './poses/compose'
 import { preloads } from './preloads'
-import { spelledOut } from './spelling'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
+import { typedWords } from './words'
 
 export interface HostOptions {
   /** 0 takes any free port. */
@@ -102,6 +102,7 @@ type Folders = Record<'page' | 'characters' | 'phone' | 'desktop' | 'photos', st
 
 async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
   const { pathname, search } = new URL(request.url ?? '/', 'http://localhost')
+  if (pathname === '/host/words') return sendJson(response, typedWords())
   if (request.method === 'POST') {
     const call = await readCall(request)
     if (!call) return refuse(response, 400)
@@ -121,7 +122,6 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
       if (typeof line !== 'string' || !isWhole) return refuse(response, 400)
       return sendJson(response, await think(line, situation as unknown as Situation))
     }
-    if (pathname === '/host/spelling') return sendJson(response, spelledOut(String(call.typed)))
     if (pathname === '/host/pose') {
       const { prompt, last } = call
       if (typeof prompt !== 'string') return refuse(response, 400)

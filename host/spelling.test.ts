@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { spelledOut } from './spelling'
+import { typedWords } from './words'
 
 it.each([
   // Shorthand, and what no transcript has.
@@ -14,4 +15,4 @@ it.each([
   ['I heard a skit, and my wok is burnt', 'I heard a skit, and my wok is burnt'],
   ['Stan and my brother Dane are here', 'Stan and my brother Dane are here'],
   ['Kannst du bitte eine Jacke anziehen?', 'Kannst du bitte eine Jacke anziehen?'],
-])('takes "%s" for "%s"', (typed, words) => expect(spelledOut(typed)).toBe(words))
+])('takes "%s" for "%s"', (typed, words) => expect(spelledOut(typed, typedWords())).toBe(words))

@@ -97,11 +97,12 @@ export async function hear(line: string, done: readonly string[]): Promise<reado
 }
 
 /** "Black shoes and a red dress" are one look, and "kneel down and stay there" one pose. */
-const isMore = ({ tool }: Judged, last: Judged): boolean =>
+const isMore = ({ tool, want }: Judged, last: Judged): boolean =>
   last.tool !== 'talk' &&
   (/^(?:change|stop)$/.test(tool) ||
     (tool === 'rest' && last.tool === 'pose') ||
-    (tool === last.tool && tool !== 'motion'))
+    // "Turn around and show me your back".
+    (tool === last.tool && (tool !== 'motion' || want === last.want)))
 
 /** What words want, heard as one thing. */
 async function judged(line: string, done: readonly string[]): Promise<Omit<Judged, 'start'>> {

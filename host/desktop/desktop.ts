@@ -6,7 +6,7 @@ import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
 import { keptEntry } from '../kept-entry'
-import { spelledOut } from '../phone/ask-agent'
+import { typedAs } from '../keyboard'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
@@ -46,9 +46,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   tell.addEventListener('submit', async (event) => {
     event.preventDefault()
     const field = tell.querySelector('input')!
-    const typed = field.value
+    const line = typedAs(field.value)
     field.value = ''
-    const line = await spelledOut(typed)
     const turn = ++told
     const answer = await shown(orders.tell(line)).catch((error: unknown) => {
       // She can't do it, but she has heard it.

@@ -23,6 +23,10 @@ const DEEDS: Readonly<Record<string, readonly ToolCall[]>> = {
     command('motion', { action: 'motion', id: 'wave' }),
     command('pose', { prompt: 'sit down' }, true),
   ],
+  'wave and bow': [
+    command('motion', { action: 'motion', id: 'wave' }),
+    command('motion', { action: 'motion', id: 'formal-bow' }),
+  ],
   stop: [command('stop', { action: 'stop' })],
 }
 
@@ -38,7 +42,7 @@ const chatWith = (call: (member: string, value: unknown) => unknown) =>
       const deeds = DEEDS[line] ?? []
       return { ...NOTHING, announces: deeds.length > 0 ? 'Sure!' : '', deeds }
     },
-    async (typed) => typed,
+    (typed) => typed,
   )
 
 beforeEach(() => void vi.useFakeTimers())
@@ -133,4 +137,20 @@ it.each([
   await later()
   chat.endCall()
   expect(asked).toEqual(done)
+})
+
+it('does the second of two moves in a call of which her page has heard the first, and after it', async () => {
+  const done: unknown[] = []
+  const chat = chatWith(async (member, value) => {
+    if (member === 'agentCommand') done.push(Object(value).id)
+    return member === 'handOff' ? { control: 'motion-control', text: 'Done: She is moving now: Wave' } : null
+  })
+  chat.startCall(() => {})
+  void chat.answer('wave and bow')
+  await later()
+  expect(done).toEqual([])
+  chat.hasMoved()
+  await later()
+  chat.endCall()
+  expect(done).toEqual(['formal-bow'])
 })

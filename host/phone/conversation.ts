@@ -29,7 +29,6 @@ const CONTROL: Readonly<Partial<Record<Tool, HandOffAnswer['control']>>> = {
   pick: 'look-control',
   pose: 'pose-control',
   act: 'pose-control',
-  face: 'pose-control',
   photo: 'photo',
 }
 
@@ -55,8 +54,6 @@ export class Conversation {
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
   private turn = 0
-  /** Ends with the last that was typed, in whole words. */
-  private typed: Promise<unknown> = Promise.resolve()
   /** Ends when the agent knows what to do with the latest line. */
   private thought: Promise<unknown> = Promise.resolve()
   /** The commands that her page is carrying out. */
@@ -79,7 +76,7 @@ export class Conversation {
     private readonly menus: () => MenuCatalogue | null,
     private readonly changed: () => void,
     private readonly think: Think,
-    private readonly spelledOut: (typed: string) => Promise<string>,
+    private readonly inWholeWords: (typed: string) => string,
   ) {
     this.voice = new ReplyVoice(stage)
   }
@@ -109,8 +106,7 @@ export class Conversation {
 
   /** The line as far as it is written: a call hears it word by word. */
   writing(line: string): void {
-    const { call } = this
-    if (call && /\s$/.test(line)) void this.inWholeWords(line).then((words) => call.hearYou(words))
+    if (/\s$/.test(line)) this.call?.hearYou(this.inWholeWords(line))
   }
 
   /** A whole line of the user's. In a call her page may take it; otherwise the phone's agent does what it asks for. */
@@ -119,10 +115,10 @@ export class Conversation {
     this.interrupt()
     this.endMove() // This line may stop her: then nobody tells that she is through.
     const { turn } = this
-    if (!call) lines.add('yours', typed)
-    const line = await this.inWholeWords(typed)
+    const line = this.inWholeWords(typed)
     call?.hearYou(line)
     const rowId = call?.endYours() ?? ''
+    if (!rowId) lines.add('yours', typed)
     stage.call('feel', line, 'user')
     this.begin('think')
     const answers = pause(THINKS)
@@ -139,8 +135,7 @@ export class Conversation {
     // She may find that she can't. What comes of a tool that takes words, she tells when it has come.
     const showsFirst = deeds[0]?.tool === 'face' || deeds[0]?.tool === 'motion'
     if (unsaid && !showsFirst) await answers.then(speak)
-    const left = deeds.filter(({ tool }) => controlOf(tool) !== taken?.control)
-    await this.carryOut(left, langOf(line), turn, speak)
+    await this.carryOut(taken ? this.leftBy(taken, deeds) : deeds, langOf(line), turn, speak)
     if (besides) void this.say(besides, turn)
     if (deeds.length === 0) this.asked = false
   }
@@ -163,13 +158,6 @@ export class Conversation {
     return notice !== this.answered && !(this.obeying > 0 && TOLD_TWICE.test(notice))
   }
 
-  /** In the order in which it was typed. */
-  private inWholeWords(typed: string): Promise<string> {
-    const words = this.typed.then(() => this.spelledOut(typed))
-    this.typed = words
-    return words
-  }
-
   /** One line after the other, since an order may be about the one before. */
   private thinkOf(line: string): Promise<Thought> {
     const thought = this.thought.then(async () => {
@@ -180,6 +168,24 @@ export class Conversation {
     })
     this.thought = thought.catch(() => {})
     return thought
+  }
+
+  /** What is still to be done once her page has taken a line: it may have heard one wish of several. */
+  private leftBy({ control, text }: HandOffAnswer, deeds: readonly ToolCall[]): readonly ToolCall[] {
+    const done = deeds.find(({ tool }) => controlOf(tool) === control)
+    if (done?.tool === 'motion' && !text.startsWith('Not done')) {
+      // Her page lines up only the motions that the agent asks for.
+      this.waitForMove()
+      this.obeyed = this.moved
+    }
+    // To stop her now would end what she has just begun.
+    return deeds.filter(
+      (deed) => deed !== done && (controlOf(deed.tool) !== control || !/^(?:stop|rest)$/.test(deed.tool)),
+    )
+  }
+
+  private waitForMove(): void {
+    this.moved = new Promise((done) => (this.endMove = done))
   }
 
   /** `begun` hears that the first of them shows. */
@@ -204,7 +210,7 @@ export class Conversation {
           if (!result.ok) this.refused(deed)
           this.tell(result, lang, false)
         } else await this.stage.call<Promise<unknown>>(member, ...args)
-        if (tool === 'motion') this.moved = new Promise((done) => (this.endMove = done))
+        if (tool === 'motion') this.waitForMove()
         begun()
       }
     } catch (error) {

@@ -1,6 +1,7 @@
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { keptEntry } from '../kept-entry'
-import { askAgent, spelledOut } from './ask-agent'
+import { typedAs } from '../keyboard'
+import { askAgent } from './ask-agent'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation, placesIn } from './conversation'
 import { followFingers } from './gestures'
@@ -46,7 +47,7 @@ const field = find('line') as HTMLInputElement
 const stage = new StageLink(stageAddress(), hear, () => {
   offerAnew(`${name} hasn’t come. The connection may be slow.`)
 })
-const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent, spelledOut)
+const conversation = new Conversation(stage, lines, name, () => catalogue, follow, askAgent, typedAs)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
