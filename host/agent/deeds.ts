@@ -131,7 +131,9 @@ async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise
   const { tool, args, tells, isRefused, about } = last.at(-1)!
   const { action, prompt } = Object(args[0])
   const isBack = want.startsWith('back')
-  if (isBack && /^(?:photo|eyes)$/.test(tool)) return []
+  if (isBack && tool === 'eyes') return []
+  // Of the outfit in it: her page knows what she wore before.
+  if (isBack && tool === 'photo') return [look(line)]
   if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
   if (tells && isRefused) {

@@ -22,6 +22,8 @@ export type ShowLook = LookRecord & { readonly paletteNames: string }
 const MOST = 3
 /** So many places further down the ranking a look may stand for another main garment, or for another colour of it. */
 const WORTH = 6
+/** A look that answers so much worse than the best isn't shown while there are others, however well it was ranked. */
+const MUCH_WORSE = 0.55 // of a look's score
 
 /**
  * The looks of a show: the best, and then such as differ from it, though nobody at a party wants to see her in what suits
@@ -36,7 +38,7 @@ export function chooseShowLooks(
   const isDry = !promptTags(about).tags.has('beach')
   // For a funeral only the best will do.
   const worth = MOURNING.test(about) ? 0 : WORTH
-  const suited = ranked.filter(({ tags }) => !isDry || !tags.includes('swim'))
+  const suited = bestOf(ranked.filter(({ tags }) => !isDry || !tags.includes('swim')))
   // Where the best has no coat, a coat only hides what another look has shown already.
   const [best] = suited
   const isInCoat = best !== undefined && measureLook(catalogue, best.selection).parts.has('outer')
@@ -51,6 +53,13 @@ export function chooseShowLooks(
     chosen.push(seen[places.indexOf(Math.min(...places))]!)
   }
   return chosen.map(({ look, palette }) => ({ ...look, paletteNames: palette }))
+}
+
+/** In the order in which they came. */
+function bestOf(looks: readonly LookRecord[]): readonly LookRecord[] {
+  const scores = looks.map(({ score }) => score).toSorted((a, b) => b - a)
+  const least = Math.min((scores[0] ?? 0) - MUCH_WORSE, scores[MOST - 1] ?? 0)
+  return looks.filter(({ score }) => score >= least)
 }
 
 const likeness = (a: Impression, b: Impression): number =>
