@@ -252,10 +252,15 @@ describe('what she did last says what is meant', () => {
     },
   )
 
-  it('knows what she normally wears, however she is asked to go back to it', async () => {
+  it.each([
+    ['back', 'change back to what you normally wear', 'change back to what you normally wear'],
+    // Only half of it may be handed on.
+    ['look', 'what do you normally wear? put that on', 'put that on'],
+  ] as const)('knows what she normally wears: %s, %s', async (kind, line, heard) => {
     await say('put on a red dress')
     await say('put on a bikini')
-    void her.stylist.run({ kind: 'back', prompt: 'change back to what you normally wear' })
+    her.route.overhear(line)
+    void her.route.run({ kind, prompt: her.route.named(heard) })
     await vi.runAllTimersAsync()
     expect(wears()).toBe(CASUAL.replace(', earrings', ''))
   })

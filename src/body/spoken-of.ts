@@ -3,6 +3,7 @@ import { simplified } from '../companion/simplified'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
 import { MADE_UP, promptTags, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
+import { asksForUsual } from './usual-clothes'
 
 /** So long after a piece was spoken of, "them" means it. */
 const STANDS = 60_000 // ms
@@ -106,11 +107,13 @@ export class SpokenOf {
     const { worn, match, piece = worn ?? match } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
     const isPlain = promptTags(line).tags.size === 0
+    // "What do you normally wear? Put that on", of which only the wish is handed on.
+    const isHalf = this.newest.endsWith(line) && line.search(NAMED) < 0
+    if (isHalf && asksForUsual({ kind: 'look', prompt: this.newest })) return this.newest
     const [occasion] = isPlain ? promptTags(before).tags : []
     if (occasion && FOR_IT.test(line)) return line.replace(FOR_IT, `for ${occasion}`)
     // "The dog needs his walk in this rain, get changed": whoever hands on half of a line leaves out what for.
-    if (isPlain && this.newest.endsWith(line) && DRESSES.test(line) && line.search(NAMED) < 0)
-      return this.newest
+    if (isPlain && isHalf && DRESSES.test(line)) return this.newest
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
     const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing))
     if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
