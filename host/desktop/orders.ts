@@ -1,6 +1,7 @@
 import { isSpatialAction } from '../../src/companion/avatar-intent'
 import type { CompanionAction } from '../../src/companion/companion-controls'
 import { promptTags } from '../../src/looks/prompt-tags'
+import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { AskedOfPose } from '../poses/compose'
 import type { HerWindow } from './her-window'
 import type { Posing } from './posing'
@@ -45,7 +46,7 @@ export class Orders {
     (told) => (!told.action || SITS.test(told.action) ? this.strike(told) : null),
     async (told) => (told.action ? null : this.write((await told.asked())?.line ?? told.line)),
     // Whoever only tells her what is on wants her dressed for it: "we're going to the beach".
-    (told) => (told.action ? null : this.wardrobe?.dress(told, promptTags(told.line).tags.size > 0)),
+    async (told) => (told.action ? null : this.wardrobe?.dress(told, await isOccasion(told))),
     ({ action }) => action && this.act(action),
   ]
 
@@ -131,6 +132,13 @@ export class Orders {
     this.posing?.took(about)
     return answer
   }
+}
+
+/** "Run as fast as you can" is an order, and whoever has lost his dog wants no clothes for a walk with him. */
+async function isOccasion({ line, asked }: Told): Promise<boolean> {
+  const felt = localExpressionForText(line) ?? ''
+  const isTold = (await asked())?.isTalk !== false && !/^(?:sad|concern|affection)$/.test(felt)
+  return isTold && promptTags(line).tags.size > 0
 }
 
 const onlyTurns = ({ changes }: AskedOfPose): boolean =>

@@ -1,5 +1,6 @@
 import { namesMine } from '../../src/body/pose-choice'
 import { MINE } from '../../src/body/pose-words'
+import { cloneAngles } from '../../src/poses/body/joint-angles'
 import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
 import { type ComposedPose, PoseStudio } from '../../src/poses/studio/pose-studio'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
@@ -49,7 +50,8 @@ export class PoseShelf {
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message: news }) => {
         const shown = news.replace(MEASURED, 'That’s as close as I get.')
-        const isSame = this.before !== '' && this.before === JSON.stringify(this.studio.preview?.angles)
+        const { preview } = this.studio
+        const isSame = preview !== null && this.before === JSON.stringify(cloneAngles(preview.angles))
         const message = isSame ? shown.replace('Like this?', 'I’m like that already.') : shown
         changed(message === told ? null : message)
         told = message

@@ -29,8 +29,8 @@ import { written } from './written'
 
 /** From here on a line is about her clothes, whatever it names beside them. */
 const SURE = 0.75
-/** From here on a line is rather talk than a wish. */
-const LIKELY = 0.5
+/** From here on a line that tells no pose is talk: "party time" is as much a wish. */
+const LIKELY = 0.3
 const LONGEST = 40 // characters of a name
 
 /** Small steps know how she is, and how far a little is. */

@@ -25,16 +25,16 @@ export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNa
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
   if (part.only || !tellsBody(part)) return true
   if (support === 'air' || letsGo(before, part)) return false
-  // A sign of her hands ends a kick or a lunge, and is given wherever she can stay.
-  if (name) return !isNamed || rests(before)
+  // A sign of her hands ends a kick or a lunge.
+  if (name) return !isNamed || givesSigns(before)
   const isAllOfHer = pieces.some(({ part }) => part.body && movesArms(part) && movesLegs(part))
   if (SEATED.test(support) && !isAllOfHer) return true
   return isMeantThere || !(movesArms(part) && movesLegs(part))
 }
 
-/** Whether she can stay like that for a while: where she sits or lies, or upright on one leg. */
-function rests({ support = 'stand', body, spine, sides }: PosePart): boolean {
-  if (support !== 'stand') return support !== 'hands'
+/** Whether she can as well give a sign there: on a stool, at a wall, or upright on one leg. In the splits she can't. */
+function givesSigns({ support = 'stand', body, spine, sides }: PosePart): boolean {
+  if (support !== 'stand') return /^(?:sit_chair|lean_wall)$/.test(support)
   const isUpright = [body?.lean, body?.tilt, spine?.bend].every((angle = 0) => Math.abs(angle) < UPRIGHT)
   const feet = SIDES.map((side) => sides[side].foot)
   return isUpright && feet.includes('off') && feet.includes(undefined)
