@@ -478,6 +478,8 @@ it('forgets what she bent or looked for once that is over', async () => {
   const bent = await writes('touch your toes')
   const up = await writes('stand up', { current: bent })
   expect([up.body?.lean ?? 0, up.contacts]).toEqual([0, []])
+  const kick = await writes('do a karate kick')
+  expect((await writes('stand up straight', { current: kick })).left?.foot).toBeUndefined()
   const gazing = await writes('raise your right hand and look up at it')
   const { head } = await writes('drop your arm', { current: gazing })
   expect([head?.turn ?? 0, head?.nod ?? 0]).toEqual([0, 0])

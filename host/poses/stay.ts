@@ -1,5 +1,5 @@
 import { hangs } from './lay-over'
-import { armIn, both, movesArms, movesLegs, OF_ARM, SIDES, type Side, tellsBody } from './limbs'
+import { armIn, both, isWhole, movesArms, movesLegs, OF_ARM, SIDES, type Side, tellsBody } from './limbs'
 import type { PosePart } from './read-poses'
 import type { ToldPart, ToldPose } from './told-pose'
 
@@ -21,6 +21,8 @@ export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNa
   if ((part.support ?? support) !== support && !isMeantThere) return false
   // A character or a scene is all of her.
   if (name && !part.isSign) return false
+  // "Stand up straight" ends a kick.
+  if (part.support === 'stand' && !movesLegs(part) && isWhole(before)) return false
   // Another face is none of that grief: with her head still hanging, an angry one is wicked.
   if (before.isFeeling && support === 'stand' && part.face && !tellsBody(part)) return false
   if (part.only || !tellsBody(part)) return true
