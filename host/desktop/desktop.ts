@@ -1,10 +1,12 @@
 import { mountCompanionControls } from '../../src/companion/companion-controls'
 import { ArtistWatch } from '../../src/options/artist-gate'
 import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
+import type { LookSelection } from '../../src/options/look-selection'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
+import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { keptEntry } from '../kept-entry'
 import { typedAs } from '../keyboard'
 import { CHARACTERS, nameOf } from '../phone/characters'
@@ -60,6 +62,25 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   })
 }
 
+/** Says which colour could not be had. The answer is to be called once a frame, and ends that when the next one has come. */
+function tellRefusals({ appearance, options }: Avatar3D, top: TopLine): () => void {
+  if (!appearance || !options) return () => {}
+  let refused: { readonly text: string; readonly look: LookSelection } | null = null
+  appearance.onRefusal = ({ label }) => {
+    refused = { text: `${label} could not be loaded`, look: options.selection }
+    top.say(refused.text)
+    dispatchEvent(new Event(REFRESH))
+  }
+  return () => {
+    const { selection } = options
+    if (!refused || selection === refused.look) return
+    const colours = Object.entries(selection).filter(([key]) => key.startsWith('texture:'))
+    if (colours.some(([key, item]) => appearance.textures.wornUnder(key) !== item)) return
+    top.withdraw(refused.text)
+    refused = null
+  }
+}
+
 /** Her looks and poses as cards, and looks in words. */
 async function openLooks(her: HerWindow, usual: ProposedLook): Promise<Wardrobe> {
   const wardrobe = new Wardrobe(her, slug, usual, LOOK_KEY, () => panel.show())
@@ -94,12 +115,14 @@ async function start(): Promise<void> {
   const whole = part('whole')
   const top = new TopLine(part('status'))
   let posing: Posing | null = null
+  let followRefusals = () => {}
   const her = await HerWindow.open(slug, part('stage'), {
     voice: (now) => show.signal(now),
     drawn(avatar) {
       show.frame(avatar)
       posing?.follow()
       top.follow(her.walks.doing)
+      followRefusals()
     },
     moved: () => {
       whole.hidden = !her.changed
@@ -119,12 +142,7 @@ async function start(): Promise<void> {
   }
   // Until the user chooses, she wears what she usually does.
   if (!keptEntry(LOOK_KEY, damaged)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
-  if (avatar.appearance) {
-    avatar.appearance.onRefusal = ({ label }) => {
-      top.say(`${label} could not be loaded`)
-      dispatchEvent(new Event(REFRESH))
-    }
-  }
+  followRefusals = tellRefusals(avatar, top)
   const stand = () => {
     avatar.motion?.stop()
     her.repaint()

@@ -11,6 +11,11 @@ export class TopLine {
     this.line.textContent = text
   }
 
+  /** Says this no longer, if it still does. */
+  withdraw(text: string): void {
+    if (this.line.textContent === text) this.say(this.doing || IDLE)
+  }
+
   /** Once a frame. `doing` is empty while she does nothing that has a name. */
   follow(doing: string): void {
     if (doing === this.doing) return

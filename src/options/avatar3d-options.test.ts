@@ -197,8 +197,11 @@ describe('a look', () => {
     }
   })
 
-  it('offers neither blocked poses nor retired props', () => {
-    const { poses, props, outfits } = options.catalogue()
+  it('offers neither blocked poses nor retired props, nor colours for these', () => {
+    const assets = ['rifle', 'bag', undefined].map((slot) => ({ id: `${slot}-1`, kind: 'texture', slot }))
+    avatar.appearance = { catalogue: () => ({ packs: [], assets }), choices: () => [], items: [] } as never
+    const { poses, props, outfits, ...offered } = options.catalogue()
+    expect(offered.assets.map(({ id }) => id)).toEqual(['rifle-1', 'undefined-1'])
     expect(poses.map(({ id }) => id)).not.toContain('Ps013.stand')
     expect(props).toEqual([{ id: 'rifle', label: 'rifle', pose: 'aim' }])
     expect(outfits).toHaveLength(3)

@@ -158,6 +158,8 @@ export function catalogueOf(
   stock: Pick<OptionsCatalogue, 'packs' | 'assets'>,
 ): OptionsCatalogue {
   const held = new Set(wardrobe.props.filter((prop) => isHeld(prop, wardrobe.poses)))
+  /** The colours of a prop lie in a slot of its name. */
+  const unseen = new Set(wardrobe.props.filter((prop) => !isOffered(prop)).map(({ id }) => id))
   return {
     poses: [...wardrobe.poses.values()]
       .filter(({ id }) => !wardrobe.blocked(id))
@@ -171,6 +173,7 @@ export function catalogueOf(
     expressions: wardrobe.expressions.map(choice),
     lighting: LIGHTING,
     ...stock,
+    assets: stock.assets.filter(({ slot = '' }) => !unseen.has(slot)),
   }
 }
 

@@ -39,7 +39,7 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Dark brown', '#4a3a2b'],
       ['Old rose', '#be6f77'],
       ['Black', '#232428'],
-      ['Checked olive', '#7b6b42'],
+      ['Checked rust', '#7b6b42'],
       ['White', '#edeef1'],
       ['Jet', '#1c1c1f'],
     ],
