@@ -6,7 +6,7 @@ const SHORT: ReadonlyMap<string, string> = new Map(
     'u you, r are, ur your, urself yourself, pls please, plz please, thx thanks, ty thanks, tysm thanks',
     'smth something, smthn something, sth something, lil little, rn now, tmrw tomorrow, b4 before, nvm never mind',
     "gimme give me, lemme let me, wanna want to, gonna going to, im i'm, dont don't, cant can't, didnt didn't",
-    "thats that's, whats what's, youre you're, lets let's, cuz because, tho though, n and, k ok",
+    "thats that's, whats what's, wats what's, wat what, wit with, sumthin something, youre you're, lets let's, cuz because, tho though, n and, k ok",
   ]
     .join(', ')
     .split(', ')
@@ -18,7 +18,7 @@ const SHORT: ReadonlyMap<string, string> = new Map(
 
 /** "ur" before these is no "your". */
 const YOU_ARE =
-  /\bu ?r(?= (?:so+|very|really|too|the|an?|not|such|cute|funny|amazing|beautiful|gorgeous|pretty|sweet)\b)/gi
+  /\bu ?r(?= (?:so+|very|really|too|the|an?|not|still|such|cute|funny|amazing|beautiful|gorgeous|pretty|sweet)\b)/gi
 
 /** The words that a typed one is compared to. */
 export interface Words {

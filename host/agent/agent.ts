@@ -93,7 +93,8 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
   if (deeds.length === 0) {
     const topic = isMore ? told.topic : want === 'talk' ? undefined : (REASONS.get(want) ?? 'unable')
     const said = await answer(line, situation, topic)
-    return said.topic === 'clothes'
+    const isOfColour = said.topic === 'clothes called' && /colou?r|颜色/i.test(line)
+    return said.topic === 'clothes' || isOfColour
       ? { ...NOTHING, topic: 'clothes', deeds: [whatSheWears(line)] }
       : { ...NOTHING, ...said }
   }

@@ -56,7 +56,13 @@ export async function answer(line: string, situation: Situation, topic?: string)
   }
 }
 
-const SAD = /^(?:bad-day|grief|wronged|crisis|news (?:sad|hard|poor|concern|angry|shock|mixed|torn|wrong))\b/
+/** What people say in set words, they say clearly: a biscuit is no farewell. */
+const SET_WORDS = /^(?:greeting|farewell|morning|evening|night|thanks|sorry|yes|no|luck|crisis)\b/
+/** What comes before a question and asks nothing: "hello there, who am I talking to?" */
+const OPENING = /^(?:greeting|morning|evening|thanks|praise|funny|love)\b/
+const ASKED = /[.,!…] ([^.,!?…]+\?)\W*$/
+
+const SAD = /^(?:bad-day|grief|wronged|news (?:sad|hard|poor|concern|angry|shock|mixed|torn|wrong))\b/
 const GLAD = /^(?:good-news|news)\b/
 /** What nobody wants to hear of right after he has told of something sad. */
 const CAREFREE = /^(?:abilities|bored|likes|plans free)\b/
@@ -78,14 +84,18 @@ async function topicOf(line: string, thoughts: Situation['thoughts']): Promise<s
   if (!bare(line)) return 'what ack'
   const lately = thoughts.slice(-LASTS)
   const mood = lately.findLast(({ topic }) => /^(?:sad|glad)$/.test(moodOf(topic)))?.topic
-  const topics = [...(await wantsOf(line))]
-    .filter(([want]) => TALK.get(want)?.answers.length)
-    .map(([want, chance]): [string, number] => [
-      want,
-      mood && SAD.test(mood) && CAREFREE.test(want) ? chance * LEFT : chance,
-    ])
+  const talk = [...(await wantsOf(line))].filter(([want]) => TALK.get(want)?.answers.length)
+  const all = talk.reduce((sum, [, chance]) => sum + chance, 0)
+  const topics = talk.flatMap(([want, chance]): readonly [string, number][] => {
+    const share = chance / all
+    if (SET_WORDS.test(want) && share < FITS) return []
+    return [[want, mood && SAD.test(mood) && CAREFREE.test(want) ? share * LEFT : share]]
+  })
   const [, chance] = likeliest(grouped(new Map(topics), moodOf))
-  return mood && chance < FITS ? mood : likeliest(new Map(topics))[0]
+  if (mood && chance < FITS) return mood
+  const [topic] = likeliest(new Map(topics))
+  const [, question] = (OPENING.test(topic) && ASKED.exec(line)) || []
+  return question ? topicOf(question, thoughts) : topic
 }
 
 function workedOut(topic: string, line: string, lang: Language): string {

@@ -1,4 +1,4 @@
-import { likeliest } from '../mind/mind'
+import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 
 /** Some words of a line that want one thing. */
@@ -108,7 +108,7 @@ const isMore = ({ tool, want }: Judged, last: Judged): boolean =>
 async function judged(line: string, done: readonly string[]): Promise<Omit<Judged, 'start'>> {
   const isAfter = done.length > 0
   const wants = new Map(
-    [...(await wantsOf(line))].map(([want, chance]) => {
+    [...(await wantsAfter(line))].map(([want, chance]) => {
       if (TALK.has(want)) return [want, chance * (isAfter ? LIKELIER.remark : LIKELIER.talk)]
       if (done.includes(want)) return [want, chance * LIKELIER.repeated]
       return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
@@ -120,6 +120,21 @@ async function judged(line: string, done: readonly string[]): Promise<Omit<Judge
   if (tool === 'talk') return { line, want: tool, tool, chance }
   const [want] = likeliest(new Map([...wants].filter(([one]) => toolOf(one) === tool)))
   return { line, want, tool, chance }
+}
+
+const LEAD = /^(?:(?:and|now|then|next|so|ok|okay|right)\b[ ,]*)+(?=\w)/i
+/** How likely a move is, to be named outright. */
+const NAMED = 0.8
+
+/** What a line wants, whatever leads over to it: "now roll over" is "roll over", and no other way to do the last thing. */
+async function wantsAfter(line: string): Promise<Chances> {
+  const named = line.replace(LEAD, '')
+  if (named !== line) {
+    const wants = await wantsOf(named)
+    const [want, chance] = likeliest(wants)
+    if (chance > NAMED && !TALK.has(want) && !LEANING.has(want)) return wants
+  }
+  return wantsOf(line)
 }
 
 /** Wants that come to the same kind of deed. */
