@@ -75,6 +75,7 @@ export async function compose({ prompt, current, revise, changes }: PoseWish): P
     ? together(
         held!,
         told.pieces.map((piece) => onHer(piece, before)),
+        { sides: NOTHING },
       )
     : told.part
   const { reply = 'Like this?' } = pose

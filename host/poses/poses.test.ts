@@ -211,6 +211,8 @@ it('changes only what is named of the pose that she is in, and what bears her be
   const salute = await writes('salute')
   const touched = await writes('put your left hand on your shoulder', { current: salute })
   expect(touched.right).toEqual(salute.right)
+  const leaning = await writes('lean forward with your hands on your knees', { current: salute })
+  expect(leaning.contacts?.map(({ part }) => part)).toEqual(['left_hand', 'right_hand'])
   const seat = await writes('sit on the floor')
   const back = await writes('lean back on your hands', { current: seat })
   // As far as she leans back her hips open: her heels stay down.

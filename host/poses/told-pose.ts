@@ -267,12 +267,16 @@ function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
   }
 }
 
-/** A pose with more told of it, one after the other. */
-export const together = (pose: PosePart, pieces: readonly ToldPart[]): PosePart =>
-  pieces.reduce(
-    (under, { isNamed, part }) => laidOver(under, isNamed ? part : pointing(besideSign(part, under), under)),
-    pose,
-  )
+/**
+ * A pose with more told of it, one after the other.
+ * @param said What was told before in the same breath: a sign that she gave in her last pose is over.
+ */
+export function together(pose: PosePart, pieces: readonly ToldPart[], said: PosePart = pose): PosePart {
+  const [first, ...others] = pieces
+  if (!first) return pose
+  const part = first.isNamed ? first.part : pointing(besideSign(first.part, said), pose)
+  return together(laidOver(pose, part), others, laidOver(said, part))
+}
 
 /** How far a bend, a lean or a turn of her head goes. */
 const HOW_FAR: readonly (readonly [said: RegExp, times: number])[] = [
