@@ -16,7 +16,7 @@ const JUST_ANY =
   /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit|next|surprise me)$/i
 /** What is told or ordered can't be said back as a thing. */
 const SENTENCE =
-  /,|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b|^(?:get|be|go|take|remove|dress (?:up|for|like)) /i
+  /,|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b|^(?:get|got|be|go|take|remove|dress (?:up|for|like)) /i
 const MOST_WORDS = 7
 
 const ZH_LEAD_IN = /^(?:请|你|能不能|可不可以|可以|帮我|给我|麻烦)+/

@@ -9,6 +9,9 @@ const SHAPE = [
   '|cropped|pleated|ripped|puffy|cargo)',
 ].join('')
 
+/** After a "no": "no, actually the green one" turns no green down. */
+const CORRECTED = '(?:(?:actually|wait|sorry|i mean) )?the\\b'
+
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead|ginger`
 
 /**
@@ -35,7 +38,7 @@ const PARTS = {
   ],
   no: [
     // "It's minus 12" takes nothing off, nor does "we're off out".
-    'no(?! the\\b)|without|minus(?! ?\\d| (?:one|two|three|four|five|ten|\\w+teen|\\w+ty)\\b)|hide|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip',
+    `no(?! ${CORRECTED})|without|minus(?! ?\\d| (?:one|two|three|four|five|ten|\\w+teen|\\w+ty)\\b)|hide|off with|(?:get|step|slip) out of|(?:get )?rid of|lose|remove|ditch|bin|drop|dump|scrap|chuck(?! (?:an?|some|on)\\b)|take off|skip`,
     '去掉',
   ],
   off: [
@@ -86,7 +89,7 @@ const PARTS = {
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      '|no(?= the\\b)|slip|kick|pull|lol|(?:ha)+h?|hm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?',
+      `|no(?= ${CORRECTED})|slip|kick|pull|lol|(?:ha)+h?|hm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?`,
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',

@@ -4,7 +4,7 @@ import type { BodyPlan } from './body-plan'
 import { notesIn } from './look-line'
 import { lineFor } from './opinion'
 import { type Language, worded } from './sentence'
-import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
+import { chooseShowLooks, countIn, type ShowLook, showPrompt } from './show-looks'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 import { arrived } from './take-photo'
@@ -43,7 +43,9 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   const about = showPrompt(plan)
   const ranking = await looks.rank(avatar, { prompt: about, extra: stylist.extra() })
   if (!goesOn()) return CANCELLED
-  const chosen = isUnknown(stylist, about) ? [] : chooseShowLooks(catalogue, ranking.ranked, about)
+  const chosen = isUnknown(stylist, about)
+    ? []
+    : chooseShowLooks(catalogue, ranking.ranked, about, countIn(prompt))
   if (chosen.length < 2) {
     stylist.inShow = false
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')

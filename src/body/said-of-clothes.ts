@@ -248,7 +248,8 @@ const MAKE = /^(?:make|turn|paint|dye|add|throw|give)$/
 function modeOf(phrase: Phrase, before: Mode): Mode {
   const has = (...parts: readonly WordKind[]) => hasPart(phrase, parts)
   if (QUESTION.test(phrase.words[0]!.text) || (before === 'told' && phrase.link === 'with')) return 'told'
-  if (has('keep')) return 'stays'
+  // "Don't take it off", and not "I don't like it take it off".
+  if (has('keep') || (has('not') && has('off') && !has('good', 'wish', 'bad'))) return 'stays'
   if (has('no', 'off')) return 'off'
   if (has('not')) {
     // "That's not bad" is praise, and "I don't want a coat" is no matter of taste.
@@ -322,7 +323,7 @@ export function asksToKeep(text: string): boolean {
   const isOfThis =
     words.some((word) => word.part === 'it' && THIS.test(word.text)) &&
     words.every((word) => OF_THIS.includes(word.part) && word.text !== 'something')
-  if (!has('keep') && !(has('not') && has('change')) && !isOfThis) return false
+  if (!has('keep') && !(has('not') && has('change', 'off')) && !isOfThis) return false
   const { tags, colors } = promptTags(text)
   return tags.size + colors.length === 0 && !has('cut', 'colour', 'shade') && saidIn(words) === null
 }

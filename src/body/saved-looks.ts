@@ -14,7 +14,7 @@ const SAVED = phrases(
 )
 
 const PUTS_AWAY = phrases(
-  'delete|erase|rename|(?:take|remove) [^,.]+ (?:from|out of) my looks',
+  'delete|erase|rename|(?:take|remove|get rid of) [^,.]+ (?:from|out of) my looks',
   '删[除掉了]|改名|重命名',
 )
 const LOOKS = phrases('looks?|outfits?|clothes', '造型|衣服|[那这]套')

@@ -20,6 +20,7 @@ interface Impression {
 export type ShowLook = LookRecord & { readonly paletteNames: string }
 
 const MOST = 3
+const TWO = /\b(?:two|2|a couple of)\b|两/i
 /** So many places further down the ranking a look may stand for another main garment, or for another colour of it. */
 const WORTH = 6
 /** A look that answers so much worse than the best isn't shown while there are others, however well it was ranked. */
@@ -34,6 +35,7 @@ export function chooseShowLooks(
   catalogue: LookCatalogue,
   ranked: readonly LookRecord[],
   about: string,
+  most = MOST,
 ): readonly ShowLook[] {
   const isDry = !promptTags(about).tags.has('beach')
   // For a funeral only the best will do.
@@ -44,7 +46,7 @@ export function chooseShowLooks(
   const isInCoat = best !== undefined && measureLook(catalogue, best.selection).parts.has('outer')
   const seen = suited.map((look) => impressionOf(catalogue, look, isInCoat))
   const chosen: Impression[] = []
-  while (chosen.length < Math.min(MOST, seen.length)) {
+  while (chosen.length < Math.min(most, seen.length)) {
     const far = (one: Impression, place: number) =>
       chosen.includes(one)
         ? Number.POSITIVE_INFINITY
@@ -62,8 +64,11 @@ function bestOf(looks: readonly LookRecord[]): readonly LookRecord[] {
   return looks.filter(({ score }) => score >= least)
 }
 
-const likeness = (a: Impression, b: Impression): number =>
-  Number(a.piece === b.piece) + Number(a.colour === b.colour)
+/** Twice the same but for her shoes or her jeans is hardly another look. */
+const likeness = (a: Impression, b: Impression): number => {
+  const [piece, colour] = [a.piece === b.piece, a.colour === b.colour]
+  return Number(piece) + Number(colour) + Number(piece && colour)
+}
 
 function impressionOf(catalogue: LookCatalogue, look: LookRecord, isInCoat: boolean): Impression {
   const { parts, pieces, families } = measureLook(catalogue, look.selection)
@@ -75,6 +80,9 @@ function impressionOf(catalogue: LookCatalogue, look: LookRecord, isInCoat: bool
     palette: [...families].join(' '),
   }
 }
+
+/** How many looks the user's words ask for, as far as she shows so many. */
+export const countIn = (prompt: string): number => (TWO.test(prompt) ? 2 : MOST)
 
 /** What only asks for a show, and says nothing of the looks in it. */
 const ASKING = new RegExp(

@@ -355,6 +355,7 @@ describe('looks', () => {
     'don’t change a thing, you look lovely',
     'love it!! keep the dress',
     'lovely, wear that',
+    'that’s perfect, don’t take it off',
     '好看，就穿这个吧',
   ])('keeps on what is praised: %s', async (prompt) => {
     await ask('put on a red dress')
