@@ -164,8 +164,8 @@ function moveArm(
     head.pitch -= SHRUG.pitch * weight
   }
   const omega = counts ? COUNT.omega : OMEGA.place
-  // A clip keeps the hand's own turn; a number must face the viewer to be read.
-  const faces = counts || !talk.clipLeads
+  // A clip keeps the hand's own turn. But a number must face the viewer to be read, and a palm her chest to lie on it.
+  const faces = counts || !place.wrist || !talk.clipLeads
   const torso = avatar.handLayer?.torso ?? null
   const turned = hand.reach.apply(arm, { place, weight, omega, faces, counts }, { t, dt, body, torso })
   if (turned) avatar.handLayer?.wristGuard(arm.hand)

@@ -20,8 +20,11 @@ const CONE = Object.freeze({ free: 25, most: 40 })
 const TURN = Object.freeze({ whole: 120, none: 168 })
 /** A palm that faces along the fingers this much keeps to where it was. */
 const PALM = 0.4
-/** Where a hand lies on her chest: from between her shoulders, in arms; the palm's thickness in metres. */
-const CHEST = Object.freeze({ down: 0.16, out: 0.05, palm: 0.06, reach: 0.6, unmeasured: 0.1 })
+/**
+ * Where a hand lies on her chest: from between her shoulders, in arms, a little past the middle, over her heart; half the
+ * palm's thickness in metres. With twice that it hung in the air.
+ */
+const CHEST = Object.freeze({ down: 0.12, out: -0.03, palm: 0.03, reach: 0.6, unmeasured: 0.1 })
 
 /** What a reach needs to know of its frame. */
 export interface ReachFrame {

@@ -52,10 +52,10 @@ export const PLACES: Readonly<Record<Exclude<GestureId, 'none'>, GesturePlace>> 
     hands: 'one',
     wrist: null,
     palm: [-1, 0, 0],
-    // Across her, and up.
-    fingers: [0, -0.8, 0.55],
-    // To the side, but low: a raised elbow lays the forearm across her like a barrier.
-    elbow: [0.15, 0.4, -1],
+    // Across her, and up with her chest, which slopes back.
+    fingers: [-0.6, -0.8, 0.55],
+    // Before her, or the forearm would point the fingers away from her; and low, or it would bar her like a gate.
+    elbow: [0.7, 0.6, -1],
     hold: 1.8,
   },
   pinch: {
