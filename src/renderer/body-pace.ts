@@ -10,8 +10,11 @@ import type { Avatar3D } from './avatar3d'
 const LAG = Object.freeze({ slow: 1000 / 30, quick: 1000 / 60 })
 /** A quick movement is worked out at least so often, ms: with less of it, a knee leapt by 16 cm in a frame. */
 const QUICK = 1000 / 30
-/** While she falls behind, her time goes by so much slower: she would stand still for two frames else. */
-const SLOWED = 0.5
+/**
+ * While she falls behind, her time goes by so much slower, or faster as she catches up: she would stand still for two
+ * frames else, and a hand that sets out quickly would leap by two steps at once.
+ */
+const CHANGED = 0.5
 /** Pictures no further apart than this still belong to one movement, ms: a slow one has only thirty a second. */
 const ROW = 45
 /** Displays are never quite on time, ms. */
@@ -90,18 +93,19 @@ export class BodyPace {
     const { talk, bones, bases, at, beforeAt, earlierAt, isSlow } = this
     this.lag = this.lagAt(now)
     this.seenAt = now
-    const shown = clamp(now - this.lag, beforeAt, at)
+    const shown = clamp(now - this.lag, earlierAt, at)
     // A clip that was called for since then has written the body's own frame on them, without her hands.
     this.isPlaced = shown < at || now > at
     if (!this.isPlaced) return talk.last
     // Slowly on the curve through all three: straight ways would show as corners. In a hurry it would swing too far.
     const span = at - beforeAt
-    const share = (shown - beforeAt) / span
+    const share = Math.max(0, (shown - beforeAt) / span)
     // Of two moments close together, what little lies between them would count many times over.
     const spanBefore = Math.max(span / 2, beforeAt - earlierAt)
-    const bend = isSlow ? ((shown - beforeAt) * (shown - at)) / (span + spanBefore) : 0
+    const bend = isSlow ? Math.min(0, ((shown - beforeAt) * (shown - at)) / (span + spanBefore)) : 0
     const ofLast = share + bend / span
-    const ofEarlier = bend / spanBefore
+    // As she catches up she may still be shown before that.
+    const ofEarlier = shown < beforeAt ? (beforeAt - shown) / (beforeAt - earlierAt) : bend / spanBefore
     for (const { node, earlier, before, last } of bones) place(node, earlier, before, last, ofEarlier, ofLast)
     for (const { base, before, last } of bases) base.slerpQuaternions(before, last, share)
     return talk.last && talk.before ? mixTalk(talk.before, talk.last, share) : talk.last
@@ -122,7 +126,9 @@ export class BodyPace {
 
   private lagAt(now: number): number {
     const sinceSeen = now - this.seenAt
-    return sinceSeen > ROW ? 0 : Math.min(this.isSlow ? LAG.slow : LAG.quick, this.lag + SLOWED * sinceSeen)
+    const change = CHANGED * sinceSeen
+    const wanted = this.isSlow ? LAG.slow : LAG.quick
+    return sinceSeen > ROW ? 0 : clamp(wanted, this.lag - change, this.lag + change)
   }
 
   private collect(): void {

@@ -150,6 +150,28 @@ describe('a frame', () => {
     expect(places.at(-1)).toBeCloseTo(now)
   })
 
+  it('catches up little by little when a quick movement follows a slow one: her hand would leap', () => {
+    const bone = new Bone()
+    bone.matrixAutoUpdate = false
+    const model = new Group().add(bone)
+    const update = (now: number) => bone.matrix.makeTranslation(now, 0, 0)
+    const options = { bones: [], selection: {}, update, applyHeldProp() {}, heldProp() {}, enabled() {} }
+    const pace = new BodyPace({ model, baseQuaternions: new Map() })
+    const { avatar } = crowded({ model, pace, options })
+    const places: number[] = []
+    vi.mocked(faceStage).mockImplementation(() => places.push(bone.matrix.elements[12]))
+    const frame = 1000 / 60
+    for (let i = 0; i < 24; i++) {
+      pace.isSlow = i < 13
+      prepareMotionFrame(avatar, 1000 + i * frame, false, true)
+      render(avatar, 1000 + i * frame, STATE)
+    }
+    const moves = places.slice(1).map((place, i) => place - places[i])
+    expect(Math.max(...moves)).toBeLessThan(1.51 * frame)
+    expect(moves.at(-1)).toBeCloseTo(frame)
+    expect(places.at(-1)).toBeCloseTo(1000 + 22 * frame)
+  })
+
   it('shows her as she was worked out while something else writes her bones between two steps', () => {
     const bone = new Bone()
     bone.matrixAutoUpdate = false
