@@ -22,9 +22,33 @@ export async function createKtx2Loader(renderer: WebGLRenderer, workers: number)
     const worker = new Worker(new URL('/page/ktx2-worker.js', location.href))
     const transcoderBinary = setup.transcoderBinary.slice(0)
     worker.postMessage({ type: 'init', config: setup.workerConfig, transcoderBinary }, [transcoderBinary])
-    return worker
+    return answering(worker)
   })
   // It takes as long to start as the first texture to come.
   setup.workerPool._initWorker(0)
   return loader
+}
+
+/** Has a worker refuse its textures when its script is missing or broken. The loader hears only answers, and would wait. */
+export function answering(worker: Worker): Worker {
+  const post = worker.postMessage.bind(worker) as (...message: unknown[]) => void
+  let isBroken = false
+  let isAsked = false
+  const refuse = () => {
+    const data = { type: 'error', error: new Error('The texture decoder is broken'), data: {} }
+    worker.dispatchEvent(new MessageEvent('message', { data }))
+  }
+  worker.addEventListener('message', () => {
+    isAsked = false
+  })
+  worker.addEventListener('error', () => {
+    isBroken = true
+    if (isAsked) refuse()
+  })
+  const postMessage = (...message: unknown[]) => {
+    isAsked = true
+    if (isBroken) refuse()
+    else post(...message)
+  }
+  return Object.assign(worker, { postMessage })
 }
