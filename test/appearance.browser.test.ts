@@ -331,13 +331,17 @@ it('comes in the colours she wore last though each of them is lost on the way at
   await shaky.close()
 })
 
-it('comes in her usual look when neither the clothes she wore last nor the stores ever answer', async () => {
+it('comes without the clothes she wore last when neither they nor the stores answer, and puts them on later', async () => {
   const before = `{
     const load = window.fetch
     const held = []
-    window.answerAll = () => held.splice(0).forEach((go) => go())
+    let isSilent = true
+    window.answerAll = () => {
+      isSilent = false
+      held.splice(0).forEach((go) => go())
+    }
     window.fetch = (file, options) =>
-      /coat\\.bin|host\\/store/.test(file.url ?? file)
+      isSilent && /coat\\.bin|host\\/store/.test(file.url ?? file)
         ? new Promise((resolve) => held.push(() => resolve(load(file, options))))
         : load(file, options)
   }`
@@ -345,7 +349,7 @@ it('comes in her usual look when neither the clothes she wore last nor the store
   const ready = (await late.until('ready')) as unknown as { catalogue: MenuCatalogue }
   expect(ready.catalogue.current.outfit).not.toBe('coat')
   expect(await late.until('notice')).toMatchObject({
-    message: 'Her last look could not be loaded',
+    message: expect.stringContaining('could not be loaded yet'),
     user: true,
   })
   // The app goes on keeping the coat.
@@ -359,5 +363,9 @@ it('comes in her usual look when neither the clothes she wore last nor the store
   await expect
     .poll(async () => (await late.messages()).slice(heard).map(({ type }) => type))
     .toContain('look')
+  await late.call('visible', true)
+  await expect
+    .poll(async () => (await late.call<MenuCatalogue>('catalogue')).current)
+    .toMatchObject({ outfit: 'coat', lighting: 'studio' })
   await late.close()
 })

@@ -1,13 +1,15 @@
 import { HAND_KEYS, isHeld, type LookSelection } from '../options/look-selection'
-import type { Avatar3D } from '../renderer/avatar3d'
 import type { ProposedLook } from './address'
 import { post, tellUser } from './bridge'
+import { giveUp, withOwed } from './owed-look'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
 
 const KIND = /^(body|outfit|prop|accessory|expression|lighting|texture:[\w-]{1,40})$/
 const VALUE_LENGTH = 120
 const CLOTHES = /^(outfit|accessory|texture:)/
+/** What a whole look always chooses. Her eyes and hair are hers in any clothes. */
+const OF_A_LOOK = ['outfit', 'garments', 'accessory']
 
 /** Changes one thing about her look. What she doesn't have is dropped, so that her default shows. */
 export function choose(page: Page, kind: string, value: unknown, automatic: boolean): boolean {
@@ -40,7 +42,11 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   page.loop.repaint()
   if (CLOTHES.test(kind)) overtakeLooks(page)
   if (automatic) page.studios.tellMenus()
-  else keepChoice(page, CLOTHES.test(kind) ? keepChosen : keepForNextTime)
+  else
+    keepChoice(page, () => {
+      giveUp(page, kind)
+      keepForNextTime(page)
+    })
   return true
 }
 
@@ -77,6 +83,7 @@ function changeLook(page: Page, id: string | null, change: () => void): void {
   if (resources?.ready) {
     page.wholeLook = options!.selection
     page.wholeKept = page.kept
+    page.wholeOwed = page.owed
   }
   change()
   void goBackWithout(page, id)
@@ -110,20 +117,21 @@ export function resetLook(page: Page): boolean {
   page.moods.stir()
   page.loop.repaint()
   page.kept = null
+  page.owed = []
   post('look', { reset: true, catalogue: page.studios.catalogue() })
   return true
 }
 
 /** Lets the app keep her look; it comes back with the page's address. */
 export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
-  const selection = { ...missingColours(page, page.avatar), ...withoutStopgap(page, lookOf(look)) }
+  const selection = withOwed(page, lookOf(look))
   page.kept = selection
   post('look', { selection, catalogue: page.studios.catalogue() })
 }
 
-/** The same of clothes that the user has chosen: those that she couldn't come in are given up for them. */
+/** The same of a whole look that the user has chosen: the clothes that she couldn't come in are given up for it. */
 export function keepChosen(page: Page, look?: LookSelection): void {
-  page.stopgap = null
+  giveUp(page, ...OF_A_LOOK)
   keepForNextTime(page, look)
 }
 
@@ -139,43 +147,16 @@ function lookOf(selection: LookSelection): ProposedLook {
 }
 
 /**
- * Who couldn't come in her kept clothes sits down: the seat is kept, and so are those clothes. With the next ones that
- * are chosen they are given up.
- */
-function withoutStopgap(page: Page, worn: ProposedLook): ProposedLook {
-  if (!page.stopgap) return worn
-  const before = lookOf(page.stopgap)
-  const changed = Object.keys({ ...before, ...worn }).filter((key) => before[key] !== worn[key])
-  if (changed.some((key) => key === 'garments' || CLOTHES.test(key))) {
-    page.stopgap = null
-    return worn
-  }
-  const kept: Record<string, unknown> = { ...(page.kept ?? page.usualLook) }
-  for (const key of changed) {
-    if (worn[key] === undefined) delete kept[key]
-    else kept[key] = worn[key]
-  }
-  return kept
-}
-
-/**
  * Something that was chosen can't be had: the app keeps what it kept before. That may be another look than she wears,
  * when she couldn't come in it.
  */
 export function keepAsBefore(page: Page): void {
   const { wholeKept } = page
+  page.owed = page.wholeOwed
   if (!wholeKept) {
     keepForNextTime(page)
     return
   }
   page.kept = wholeKept
   post('look', { selection: wholeKept, catalogue: page.studios.catalogue() })
-}
-
-/** The colours of the look that she is to come in, as long as their list hasn't come: she hasn't given them up. */
-export function missingColours({ kept, usualLook }: Page, avatar: Avatar3D | null): LookSelection {
-  const { appearance } = avatar ?? {}
-  if (!appearance?.indexURL || appearance.packs.length > 0) return {}
-  const colours = Object.entries(kept ?? usualLook).filter(([key]) => key.startsWith('texture:'))
-  return Object.fromEntries(colours) as LookSelection
 }

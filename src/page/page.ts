@@ -33,6 +33,7 @@ import type { Collaborators } from './collaborators'
 import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
 import { standIn } from './mood-pose'
+import type { Owed } from './owed-look'
 import { paint, signals } from './paint'
 import { Pictures } from './pictures'
 import { keepPromise } from './promises'
@@ -68,8 +69,9 @@ export class Page {
   /** The look that the app keeps for her next start, now and before the latest choice; null for none. */
   kept: ProposedLook | null = null
   wholeKept: ProposedLook | null = null
-  /** What she came in because the look that she was to come in couldn't be had; null once clothes were chosen. */
-  stopgap: LookSelection | null = null
+  /** What of the look that she was to come in is still missing, now and before the latest choice. */
+  owed: readonly Owed[] = []
+  wholeOwed: readonly Owed[] = []
   /** A prop that came with the stance she was put in, and goes with it. One chosen by itself she takes along. */
   stanceProp: string | null = null
   /** Start-up is over: frames may be drawn. */

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { askForPacks } from '../options/appearance-packs'
+import { askForPacks, textureKey } from '../options/appearance-packs'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { keepMeasures } from '../renderer/kept-measures'
 import { warmFace, warmUp, warmWardrobe } from '../renderer/warm-up'
@@ -7,8 +7,9 @@ import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo, damaged } from './character'
-import { keepAsBefore, missingColours } from './choose'
+import { keepAsBefore } from './choose'
 import { watchPicture } from './lost-picture'
+import { owe, wearWhatComes } from './owed-look'
 import type { Page } from './page'
 import { nextFrame, restAfter, sleep } from './sleep'
 import { bringSculpts, bringShapes, bringTheRest } from './the-rest'
@@ -26,13 +27,14 @@ const ARRIVED = 1000 // ms
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
   let avatar: Avatar3D | null = null
+  let lost = ''
   try {
     // On its way while her canvas is made.
     const known = Promise.all([characterInfo(page.address.slug), usualLook(page.address.slug)])
     known.catch(() => {}) // Whoever waits for it hears.
     avatar = createAvatar(page)
     await loadAvatar(page, avatar, await known)
-    await dress(page, avatar)
+    lost = (await dress(page, avatar)).join(' and ')
     if (!avatar.poseDirector && avatar.missing.length === 0)
       post('warning', { message: 'poses: This character has no pose controls' })
     enter(page, avatar)
@@ -49,7 +51,9 @@ export async function startUp(page: Page): Promise<void> {
     return
   }
   page.begin()
-  if (avatar.missing.length > 0) tellUser(INCOMPLETE)
+  if (lost) tellUser(`${lost} could not be loaded yet`)
+  // A colour has been told of by itself.
+  else if (avatar.missing.length > page.owed.length) tellUser(INCOMPLETE)
   void bringTheRest(page, avatar)
   // Her first picture may take a slow phone longer than that. It isn't seen before the frame that draws it is over.
   await nextFrame()
@@ -97,12 +101,15 @@ async function loadAvatar(
 }
 
 /** A colour or face that can't be had: she is back in what she wore, and that is the look to keep. */
-function tellRefusals(page: Page, { appearance }: Avatar3D): void {
+function tellRefusals(page: Page, avatar: Avatar3D): void {
+  const { appearance } = avatar
   if (!appearance) return
-  appearance.onRefusal = ({ label }) => {
-    post('notice', { message: `${label} could not be loaded`, user: true })
-    // Until she is here nobody has chosen anything: what she came in stays kept, its file may be there the next time.
-    if (page.avatar) keepAsBefore(page)
+  appearance.onRefusal = (item) => {
+    tellUser(`${item.label} could not be loaded`)
+    const key = item.kind === 'expression' ? item.kind : textureKey(item)
+    // She was to come in it, and nobody has just chosen it.
+    if ((page.wholeKept ?? page.usualLook)[key] === item.id) owe(page, avatar, { [key]: item.id })
+    else if (page.avatar) keepAsBefore(page)
   }
 }
 
@@ -122,40 +129,11 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
   }
 }
 
-/**
- * Puts on the look the app kept for her, or her usual one, and waits for its textures. When that can't be had she wears
- * another for this start, and the app keeps what it has.
- */
-async function dress(page: Page, avatar: Avatar3D): Promise<void> {
-  const { look: kept } = page.address
+/** Puts on the look the app kept for her, or her usual one. Gives what of it is missing, in words for the user. */
+async function dress(page: Page, avatar: Avatar3D): Promise<string[]> {
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
-  const comes = await wears(page, avatar, kept ?? page.usualLook)
-  // Nobody misses a colour of hers that they never chose: it comes with the rest.
-  const isWhole = comes && !(kept && Object.keys(missingColours(page, avatar)).length > 0)
-  if (!isWhole) tellUser('Her last look could not be loaded')
-  if (comes) return
-  if (!kept || !(await wears(page, avatar, page.usualLook))) {
-    // What she came in is here, or she wouldn't have loaded.
-    if (avatar.options) page.wear(avatar.options, {})
-    await avatar.resources?.update(page.quality, avatar.height, true)
-  }
-  page.stopgap = avatar.options?.selection ?? null
-}
-
-/** Puts a look on her. False when a file of it can't be had. */
-async function wears(
-  page: Page,
-  { options, resources, height }: Avatar3D,
-  look: ProposedLook,
-): Promise<boolean> {
-  if (options) page.wear(options, look)
-  try {
-    await resources?.update(page.quality, height, true)
-    return true
-  } catch {
-    return false
-  }
+  return wearWhatComes(page, avatar, page.address.look ?? page.usualLook)
 }
 
 /** From here on the app's calls reach her. Her canvas is on the stage, still empty. */

@@ -7,6 +7,7 @@ import type { PoseLibrary } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { resetLook } from './choose'
 import { commandObject } from './command-object'
+import { owe } from './owed-look'
 import { Page } from './page'
 
 type Posted = { type: string } & Record<string, unknown>
@@ -76,6 +77,7 @@ beforeEach(async () => {
   const props = [{ id: 'rifle', pose: 'aim', hands: 'grip' }, { id: 'bag' }]
   page.usualLook = { body: 'stand', lighting: 'classic' }
   page.avatar = {
+    missing: [],
     motion: null,
     options: {
       props,
@@ -262,12 +264,17 @@ describe('the studio', () => {
 
   it('keeps the clothes that she could not come in until the user saves those that she wears instead', async () => {
     selection = { outfit: 'casual' }
-    Object.assign(page, { kept: { outfit: 'dress' }, stopgap: selection })
+    const eyes = { 'texture:eyes': 'green' }
+    Object.assign(page, { kept: { outfit: 'dress', ...eyes } })
+    owe(page, page.avatar!, { outfit: 'dress', garments: undefined })
+    owe(page, page.avatar!, eyes)
     page.studios.choose('lighting', 'soft')
-    expect(page.kept).toEqual({ outfit: 'dress', lighting: 'soft' })
+    expect(page.kept).toEqual({ outfit: 'dress', lighting: 'soft', ...eyes })
+    page.studios.choose('texture:eyes', 'blue')
+    expect(page.kept).toEqual({ outfit: 'dress', lighting: 'soft', 'texture:eyes': 'blue' })
     replies['looks-save'] = { ok: true, value: { id: 's2', name: 'My look' } }
     await commandObject(page).saveLook()
-    expect(page.kept).toEqual({ outfit: 'casual', lighting: 'soft' })
+    expect(page.kept).toEqual({ outfit: 'casual', lighting: 'soft', 'texture:eyes': 'blue' })
   })
 
   it('tells the user why a look could not be made, and the app that there is none', async () => {

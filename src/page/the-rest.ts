@@ -1,7 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import { Unanswered } from '../renderer/patience'
 import { messageOf } from './bridge'
-import { missingColours } from './choose'
 import type { Page } from './page'
 import { nextFrame, restAfter, sleep } from './sleep'
 
@@ -10,23 +9,35 @@ const PAUSE = { first: 5000, longest: 300_000 } // ms
 /** How long her shapes are unpacked at once. In a row of frames, a busy phone took seconds for it. */
 const AT_ONCE = 6 // ms
 
+/** Whose rest is on its way. */
+const served = new WeakSet<Avatar3D>()
+
+/** Has something brought that she goes on without. `bring` rejects as long as it can't be had. */
+export function bringLater(page: Page, avatar: Avatar3D, bring: () => Promise<void>): void {
+  avatar.missing.push(bring)
+  if (page.avatar === avatar) void bringTheRest(page, avatar)
+}
+
 /**
  * Asks again for what she had to come without, such as her motions, her colours or a picture on her, while somebody sees
- * her. When it is there she puts on the colours that she was to come in, and the app's menus offer the rest.
+ * her. The app's menus offer it when it is there.
  */
 export async function bringTheRest(page: Page, avatar: Avatar3D): Promise<void> {
   const { missing } = avatar
+  if (served.has(avatar)) return
+  served.add(avatar)
   for (let pause = PAUSE.first; missing.length > 0; ) {
     await sleep(pause)
     if (avatar.disposed) return
     if (!page.visible || document.hidden) continue
     pause = Math.min(2 * pause, PAUSE.longest)
-    await Promise.all([...missing].map((bring) => bringOne(page, avatar, bring)))
+    // In turn: what she wears may need a list that comes with another.
+    for (const bring of [...missing]) await bringOne(page, avatar, bring)
   }
+  served.delete(avatar)
 }
 
 async function bringOne(page: Page, avatar: Avatar3D, bring: () => Promise<void>): Promise<void> {
-  const colours = missingColours(page, avatar)
   try {
     await bring()
   } catch {
@@ -34,7 +45,6 @@ async function bringOne(page: Page, avatar: Avatar3D, bring: () => Promise<void>
   }
   avatar.missing.splice(avatar.missing.indexOf(bring), 1)
   if (avatar.disposed) return
-  avatar.options?.select({ ...colours, ...avatar.options.selection })
   page.studios.tellMenus()
   page.loop.repaint()
 }
@@ -54,12 +64,11 @@ export const bringSculpts = (page: Page, avatar: Avatar3D): Promise<void> =>
 
 /** What can't be had is asked for again with the rest. */
 async function orWithTheRest(page: Page, avatar: Avatar3D, bring: () => Promise<void>): Promise<void> {
-  const { missing } = avatar
   try {
     await bring()
   } catch (error) {
     console.warn('3D face:', messageOf(error))
     if (!(error instanceof Unanswered)) page.studios.tellMenus() // They offer it.
-    if (missing.push(bring) === 1) void bringTheRest(page, avatar)
+    bringLater(page, avatar, bring)
   }
 }

@@ -16,8 +16,13 @@ export async function prepareTryOn(
 ): Promise<PreparedLook> {
   if (!appearance || !options) throw new Error('She has nothing to wear')
   const colours = await appearance.prepareSelection({ ...selection, performance: page.quality }, valid)
-  const nodes = options.outfitFor(options.clean({ ...selection }))?.nodes ?? []
-  const letGo = resources?.fetch(nodes.flatMap((name) => options.nodes.get(name) ?? []))
+  const look = options.clean({ ...selection })
+  const worn = [
+    options.outfitFor(look),
+    options.props.find(({ id }) => id === look.prop),
+    options.accessories.find(({ id }) => id === look.accessory),
+  ].flatMap((one) => one?.nodes ?? [])
+  const letGo = resources?.fetch(worn.flatMap((name) => options.nodes.get(name) ?? []))
   const dispose = () => {
     letGo?.()
     colours.dispose()

@@ -137,7 +137,7 @@ describe('loading a character', () => {
     expect(asked.includes('inertia')).toBe(label === '3D motions:')
   })
 
-  it('can ask again for the layers and packs that she had to come without', async () => {
+  it('can ask again for layers and packs that never came, not for damaged ones', async () => {
     const { make } = recorded()
     let isSilent = true
     const answer = async <T>(come: T) => {
@@ -161,6 +161,7 @@ describe('loading a character', () => {
     isSilent = false
     for (const bring of avatar.missing) await bring()
     expect(avatar).toMatchObject({ motion, handLayer: hands, talkLayer: {}, inertia: {} })
+    expect((await loadCharacter(blank(), address(LIBRARY), ALL, make)).missing).toEqual([])
   })
 
   it('loads a model without a library, and one without any layer', async () => {

@@ -308,7 +308,7 @@ async function loadPacks(avatar: Avatar3D, library: string | undefined, mark: Ma
   mark('packs')
 }
 
-/** Brings what she can begin without. What can't be had is asked for again while she lives. */
+/** Brings what she can begin without. When nobody answers, it is asked for again while she lives. */
 async function orLater(
   avatar: Avatar3D,
   bring: () => Promise<void>,
@@ -318,7 +318,8 @@ async function orLater(
     await bring()
   } catch (error) {
     tell(error)
-    avatar.missing.push(bring)
+    // Whoever has none says so, and then she lacks nothing.
+    if (error instanceof Unanswered) avatar.missing.push(bring)
   }
 }
 

@@ -97,6 +97,8 @@ export class AvatarResources {
   private held: { nodes: readonly Object3D[]; textures: readonly Texture[] } = { nodes: [], textures: [] }
 
   private readonly coming = new Set<readonly Object3D[]>()
+  /** What the last pass failed for. */
+  private readonly lost = new Set<MeshResidency | TextureResidency>()
 
   /** The needs of this frame, collected anew in every one without allocating. */
   private readonly asked = {
@@ -145,6 +147,19 @@ export class AvatarResources {
   fetch(nodes: readonly Object3D[]): () => void {
     this.coming.add(nodes)
     return () => this.coming.delete(nodes)
+  }
+
+  /** Whether the last pass failed for something that these nodes need. */
+  lacks(nodes: readonly Object3D[]): boolean {
+    const { meshes, textures } = this.streamed ?? {}
+    const needed = new Set<unknown>()
+    for (const node of nodes) {
+      node.traverse((one) => {
+        needed.add(meshes?.recordOf(one))
+        for (const value of materialsOf(one).flatMap(Object.values)) needed.add(textures?.recordOf(value))
+      })
+    }
+    return [...this.lost].some((record) => needed.has(record))
   }
 
   stats(): { textures: number; optionalMeshes: number; ready: boolean } {
@@ -249,20 +264,34 @@ export class AvatarResources {
     const { needs } = pass
     // A compressed texture waits for its decoder.
     const plain = needs.profile === 'quality' || Number.isFinite(this.firstTextureSize)
+    this.lost.clear()
+    const orLost = async <T>(record: MeshResidency | TextureResidency, coming: Promise<T>): Promise<T> => {
+      try {
+        return await coming
+      } catch (error) {
+        this.lost.add(record)
+        throw error
+      }
+    }
     try {
       textures.releaseAllBut(needs.textures)
       meshes.releaseAllBut(needs.meshes)
       await forEachAsset(
         [...needs.meshes],
         async (record) => {
-          if (wanted()) await meshes.ensureMesh(record, this.arrived, () => this.streamed !== null)
+          if (wanted())
+            await orLost(
+              record,
+              meshes.ensureMesh(record, this.arrived, () => this.streamed !== null),
+            )
         },
         MESHES_AT_ONCE,
       )
       await forEachAsset(
         [...needs.textures],
         async ([record, variant]) => {
-          if (wanted() && !(await textures.ensureTexture(record, variant, plain))) pass.isMakeshift = true
+          if (wanted() && !(await orLost(record, textures.ensureTexture(record, variant, plain))))
+            pass.isMakeshift = true
         },
         TEXTURES_AT_ONCE,
       )
