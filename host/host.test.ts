@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type Host, startHost } from './host'
+import { TakenFolder, takeFolder } from './taken-folder'
 
 let folder: string
 let host: Host
@@ -105,6 +106,36 @@ it('names the page the files of her body ahead, but nothing that can wait for th
     '/character/her/coat.webp',
   ])
   expect(await ahead('nobody')).toBeFalsy()
+})
+
+it('refuses a call that makes no sense, and more text than its field takes, before anybody thinks about it', async () => {
+  const situation = { name: 'Sarah', menu: null, thoughts: [], asked: false }
+  const calls: [string, object][] = [
+    ['agent', { line: 'wave', situation: { thoughts: [] } }],
+    ['agent', { line: 'wave', situation: { ...situation, thoughts: [null] } }],
+    ['agent', { line: 'w'.repeat(401), situation }],
+    ['pose', { prompt: 's'.repeat(401) }],
+    ['pose', { prompt: 'sit', current: 5 }],
+    ['voice', { text: 5 }],
+    ['voice', { text: 'a'.repeat(2 ** 21) }],
+  ]
+  for (const [what, call] of calls) {
+    const response = await fetch(`${host.origin}/host/${what}`, {
+      method: 'POST',
+      body: JSON.stringify(call),
+    })
+    expect(response.status, what).toBe(400)
+  }
+})
+
+it('leaves a folder alone that another phone keeps its things in, until that one has ended', async () => {
+  const leave = await takeFolder(folder)
+  await expect(takeFolder(folder)).rejects.toThrow(TakenFolder)
+  await leave()
+  await (await takeFolder(folder))()
+  // One that was killed leaves its door behind.
+  await writeFile(join(folder, 'in-use'), '')
+  await (await takeFolder(folder))()
 })
 
 it('keeps what the page stores across a restart, and takes nothing broken or from another site', async () => {

@@ -42,7 +42,10 @@ export interface Host {
 /** One part of an address may be a plain file name and nothing that climbs out of its folder. */
 const PART = /^(?!\.)[-\w.]+$/
 
-const BODY_LIMIT = 32 * 1024 * 1024 // bytes; a photo is the largest thing the page stores
+/** The longest body of a call, in bytes. A photo is the largest thing that the page stores. */
+const LONGEST = Object.freeze({ store: 32 * 1024 * 1024, question: 1024 * 1024 })
+/** What a user may write at once, as their field has it, and what she says to it, in characters. */
+const LONGEST_TEXT = Object.freeze({ line: 400, reply: 4000 })
 
 /**
  * Stands in for the phone app: one local origin that serves the stage page, the characters
@@ -104,7 +107,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
   const { pathname, search } = new URL(request.url ?? '/', 'http://localhost')
   if (pathname === '/host/words') return sendJson(response, typedWords())
   if (request.method === 'POST') {
-    const call = await readCall(request)
+    const call = await readCall(request, pathname === '/host/store' ? LONGEST.store : LONGEST.question)
     if (!call) return refuse(response, 400)
     if (pathname === '/host/store') {
       const reply = await stores.answer(call)
@@ -118,18 +121,21 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
     }
     if (pathname === '/host/agent') {
       const { line, situation } = call
-      const isWhole = isRecord(situation) && Array.isArray(situation.thoughts)
-      if (typeof line !== 'string' || !isWhole) return refuse(response, 400)
-      return sendJson(response, await think(line, situation as unknown as Situation))
+      if (!isLine(line) || !isSituation(situation)) return refuse(response, 400)
+      return sendJson(response, await think(line, situation))
     }
     if (pathname === '/host/pose') {
       const { prompt, last } = call
-      if (typeof prompt !== 'string') return refuse(response, 400)
+      if (!isLine(prompt) || !isRecord(call.current ?? {})) return refuse(response, 400)
       if (typeof last === 'string')
         return sendJson(response, await askedOfPose(prompt, call as unknown as HowSheIs, last))
       return sendJson(response, await compose(call as unknown as PoseWish))
     }
-    if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
+    if (pathname === '/host/voice') {
+      const { text } = call
+      if (typeof text !== 'string' || text.length > LONGEST_TEXT.reply) return refuse(response, 400)
+      return sendSpeech(response, text)
+    }
     return refuse(response, 404)
   }
   const parts = decodeURI(pathname).slice(1).split('/') // Throws for one that can't be read.
@@ -185,12 +191,28 @@ async function sendStage(response: ServerResponse, { page, characters }: Folders
   response.end(document.replace('<script ', '<script src="/host/bridge.js"></script>\n    <script '))
 }
 
-async function readCall(request: IncomingMessage): Promise<Record<string, unknown> | undefined> {
+const isLine = (text: unknown): text is string => typeof text === 'string' && text.length <= LONGEST_TEXT.line
+
+const LISTS = ['clips', 'poses', 'outfits', 'props', 'accessories', 'expressions', 'lighting', 'textures']
+
+function isSituation(value: unknown): value is Situation {
+  if (!isRecord(value) || typeof value.name !== 'string' || !Array.isArray(value.thoughts)) return false
+  const { menu, thoughts } = value
+  const isMenu = isRecord(menu) && isRecord(menu.studio) && LISTS.every((name) => Array.isArray(menu[name]))
+  const isThought = (one: unknown) => isRecord(one) && Array.isArray(one.deeds) && Array.isArray(one.offers)
+  return (menu === null || isMenu) && thoughts.every(isThought)
+}
+
+/** The record that a call sends; nothing when it sends none, or more bytes than it may. */
+async function readCall(
+  request: IncomingMessage,
+  most: number,
+): Promise<Record<string, unknown> | undefined> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length
-    if (size > BODY_LIMIT) return undefined
+    if (size > most) return undefined
     chunks.push(chunk)
   }
   try {
