@@ -41,6 +41,13 @@ it('reads a downloaded character, and keeps her files inside her folder', async 
   })
 })
 
+it('reads her record anew when the browser has kept a torn one, and says when it tells nothing', async () => {
+  const ask = (async (_: string, init?: RequestInit) =>
+    new Response(init?.cache === 'reload' ? '{"yaw":5}' : '{"yaw"')) as typeof fetch
+  expect(await characterInfo('sarah', ask)).toMatchObject({ yaw: 5 })
+  await expect(characterInfo('sarah', files({ '/info/sarah.json': [] }))).rejects.toThrow('tells nothing')
+})
+
 it('reads the built-in character from her manifest, or says what is wrong', async () => {
   const manifest = '/character/puppy/manifest.json'
   const info = await characterInfo(

@@ -26,13 +26,22 @@ export const characterFolder = (slug: string): string => `/character/${slug}/`
  * Fails with a message for the user.
  */
 export async function characterInfo(slug: string, ask: typeof fetch = request): Promise<CharacterInfo> {
-  const record = await ask(`/info/${slug}.json`).catch(unreachable)
+  const info = `/info/${slug}.json`
+  const record = await ask(info).catch(unreachable)
   // An app may answer that there is none, or that it has no such file.
-  if (record.ok && record.status !== 204) return fromRecord(await record.json().catch(damaged))
-  const manifest = await ask(`${characterFolder(slug)}manifest.json`).catch(unreachable)
+  if (record.ok && record.status !== 204) return fromRecord(await contentOf(record, info, ask))
+  const address = `${characterFolder(slug)}manifest.json`
+  const manifest = await ask(address).catch(unreachable)
   if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
-  return fromManifest(await manifest.json().catch(damaged))
+  return fromManifest(await contentOf(manifest, address, ask))
 }
+
+/** What a file says. One that makes no sense is asked for anew: the browser may have kept a torn copy. */
+const contentOf = (file: Response, address: string, ask: typeof fetch): Promise<unknown> =>
+  file
+    .json()
+    .catch(async () => (await ask(address, { cache: 'reload' })).json())
+    .catch(damaged)
 
 /** The browser's own words for it, such as "Load failed", tell a user nothing. */
 function unreachable(reason: unknown): never {
@@ -45,8 +54,8 @@ export function damaged(reason: unknown): never {
   throw new Error(`This character's file is damaged. ${messageOf(reason)}`)
 }
 
-function fromRecord(record: unknown): CharacterInfo {
-  const fields = isRecord(record) ? record : {}
+function fromRecord(fields: unknown): CharacterInfo {
+  if (!isRecord(fields)) damaged('Its record tells nothing of her.')
   return {
     model: safePath(fields.model, MODEL),
     resources: Boolean(fields.residentAvailable),

@@ -7,7 +7,7 @@ import {
   type Object3D,
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import { fetchFile } from './model-files'
+import { fetchBuffer } from './model-files'
 
 /** What of a model's document is read here. */
 interface ModelDocument {
@@ -18,6 +18,7 @@ interface ModelDocument {
   }[]
   readonly buffers?: readonly {
     readonly uri?: string
+    readonly byteLength?: number
     readonly extras?: { avatarLateShapes?: number | boolean }
   }[]
   readonly meshes?: readonly {
@@ -121,9 +122,8 @@ export class LateShapes {
 
   private async fetch(buffer: number): Promise<ArrayBuffer> {
     const { json, options } = this.parser
-    const { uri = '' } = (json as ModelDocument).buffers![buffer]
-    const file = await fetchFile(LoaderUtils.resolveURL(uri, options.path))
-    return file.arrayBuffer()
+    const { uri = '', byteLength } = (json as ModelDocument).buffers![buffer]
+    return fetchBuffer(LoaderUtils.resolveURL(uri, options.path), byteLength)
   }
 
   private async unpack(

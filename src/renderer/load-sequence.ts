@@ -162,8 +162,11 @@ async function loadModel(
   })
   const file = await (await fetchFile(address)).arrayBuffer()
   measures.saw(file)
-  const gltf = await loader.parseAsync(file, LoaderUtils.extractUrlBase(address)).catch((error) => {
-    throw lost ?? error
+  const parse = (model: ArrayBuffer) => loader.parseAsync(model, LoaderUtils.extractUrlBase(address))
+  const gltf = await parse(file).catch(async (error) => {
+    if (!(error instanceof SyntaxError)) throw lost ?? error
+    // The browser may have kept a torn copy.
+    return parse(await (await fetchFile(address, { cache: 'reload' })).arrayBuffer())
   })
   await readShadowShapes(gltf)
   measures.of(gltf.scene)

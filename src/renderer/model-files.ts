@@ -1,4 +1,4 @@
-import { ImageBitmapLoader, Texture } from 'three'
+import { ImageBitmapLoader, LoaderUtils, Texture } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import { lacking, request, Unanswered } from './patience'
 
@@ -16,15 +16,18 @@ type Load = (
  * @param spare Gives what stands for a picture that can't be had.
  */
 export function fetchPatiently(
-  { fileLoader, textureLoader }: GLTFParser,
+  { fileLoader, textureLoader, json, options: { path } }: GLTFParser,
   lost: (why: unknown) => void,
   came: (file: ArrayBuffer) => void,
   spare: (address: string) => Promise<ImageBitmap>,
 ): void {
+  const { buffers = [] } = json as {
+    buffers?: readonly { readonly uri?: string; readonly byteLength: number }[]
+  }
   const load: Load = (address, done, _, fail) => {
-    fetchFile(address)
-      .then(async (file) => {
-        const bytes = await file.arrayBuffer()
+    const named = buffers.find(({ uri }) => uri && LoaderUtils.resolveURL(uri, path) === address)
+    fetchBuffer(address, named?.byteLength)
+      .then((bytes) => {
         came(bytes)
         return bytes
       })
@@ -59,6 +62,12 @@ export function fetchPatiently(
   }
   Object.assign(fileLoader, { load })
   Object.assign(textureLoader, { load: loadPicture })
+}
+
+/** A file of numbers. One with fewer bytes than its model says is fetched anew, and is then taken as it is. */
+export async function fetchBuffer(address: string, length = 0): Promise<ArrayBuffer> {
+  const bytes = await (await fetchFile(address)).arrayBuffer()
+  return bytes.byteLength < length ? (await fetchFile(address, { cache: 'reload' })).arrayBuffer() : bytes
 }
 
 /** A file that can be read. One that makes no sense is fetched anew: the browser may have kept a torn copy, for good. */
