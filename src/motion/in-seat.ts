@@ -1,5 +1,6 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { footingFor } from '../options/stance'
+import { talkingStance } from '../options/artist-gate'
+import { footingFor, ONE_STEP } from '../options/stance'
 import type { Bearing } from '../skeleton/bearing'
 import { ramp, smoothstep, unit } from '../skeleton/easing'
 import { type Frames, kept } from '../skeleton/frames'
@@ -14,8 +15,9 @@ import type { Moment } from './show-clip'
 import type { LimbBones, TorsoRig } from './torso-rig'
 
 /**
- * What she does of a clip where she sits or kneels: her head and trunk move as the clip's do from its start, and an
- * arm is the clip's while that holds it up. Between its gestures it rests as in her stance.
+ * What she does of a clip where she sits, kneels or stands with her feet elsewhere: her head and trunk move as the
+ * clip's do from its start, and an arm is the clip's while that holds it up. Between its gestures it rests as in her
+ * stance.
  */
 export interface SeatedMove {
   readonly start: Frames
@@ -46,15 +48,19 @@ const ON_FLOOR = 0.12
 /** A trunk that stands less steeply is bent over: the height of a unit along it. */
 const UPRIGHT = 0.8
 
-/** Null where she stands, and for what she gets up for. */
+/** Null where she stands as the clip does, and for what she gets up or takes a step for. */
 export function seatedMove(player: Avatar3DMotion, entry: ClipEntry, clip: PreparedClip): SeatedMove | null {
   const { options } = player
   const rig = player.torsoRig()
   const isOnHerWay = options.transition !== null || options.avatar.poseDirector?.transition != null
-  if (!rig || isOnHerWay || !isSeated(player)) return null
+  if (!rig || isOnHerWay) return null
+  const isLow = isSeated(player)
+  // A hand needn't wait for her feet, which took over a second. What is already moving her leads on by itself.
+  if (!isLow && player.active && !player.active.seat) return null
   // Nobody dances on a chair, however little the dance moves the feet.
   if (clip.forwardSpeed > 0 || /danc/i.test(entry.category ?? '') || !staysPut(clip, rig)) return null
   const start = kept(keyframe(player, clip, 0))
+  if (!isLow && !standsElsewhere(player, start)) return null
   const arms = SIDES.flatMap((side) => {
     const joints = rig.reaches.find(({ thigh }) => rig.arms[side].has(thigh[0]))
     const arm = armSpec(player, { side }, clip)
@@ -75,6 +81,12 @@ function isSeated({ active, options }: Avatar3DMotion): boolean {
   if (!footing?.sits(options.current)) return false
   const passes = active !== null && active.seat === null
   return !passes || !ON_FEET.includes(footing.bearing(options.current))
+}
+
+/** Whether she would have to take a step to where a clip begins, out of a stance that leaves her hands free. */
+function standsElsewhere({ options }: Avatar3DMotion, start: Frames): boolean {
+  const footing = talkingStance(options) ? footingFor(options) : null
+  return footing?.stands(options.current) === true && footing.stepsTime(options.current, start) >= ONE_STEP
 }
 
 const ON_FEET: readonly Bearing[] = ['stance', 'chair', 'squat']

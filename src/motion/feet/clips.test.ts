@@ -67,7 +67,7 @@ it('begins to talk on her way home from a clip, with her hips where they are', a
   expect(Math.max(...moves)).toBeLessThan(0.005)
 })
 
-it('does where she sits what leaves her legs alone and leaves a hand on the floor', async () => {
+it('does where she is what leaves her legs alone and leaves a hand on the floor', async () => {
   const sarah = await sarahWithClips([WAVE, CLAP, HAPPY_JUMP])
   const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
   const hand = sarah.options.bones.findIndex(({ name }) => name === 'hand.r')
@@ -79,13 +79,16 @@ it('does where she sits what leaves her legs alone and leaves a hand on the floo
     ['Ps008.kneel', CLAP, false],
     // On all fours.
     ['Ps009.crawl', WAVE, false],
+    // A step away from where the clip begins.
+    ['Ps010.stand', WAVE, false],
   ] as const) {
     await sarah.record({ stance })
     const moments = await sarah.record({ clip: clip.id })
     const [low, ...later] = heights(moments, hips)
     expect(Math.max(...later) - low > 0.1, `${clip.id} in ${stance}`).toBe(rises)
     if (rises) continue
-    expect(Math.max(...heights(moments, hand)) - low).toBeGreaterThan(0.2)
+    // Within a second and a half: her hand waits for no step.
+    expect(Math.max(...heights(moments.slice(0, 90), hand)) - low).toBeGreaterThan(0.2)
     expect(faultsOf(sarah.options.bones, moments).get('leaps')).toBeUndefined()
   }
 })
