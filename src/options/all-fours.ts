@@ -17,6 +17,9 @@ const FOLD = { angle: 1.4, early: 0.75 } as const
 /** A body that rolls is pitched by no more than this (radians) to bring an end to the floor: it would rear up. */
 const LEVELS = 0.3
 
+/** Hips below this share of their height at rest are on the floor, or near it. */
+const LOW = 0.8
+
 /** Skin that is higher than this has left the floor, metres. */
 const OFF = 0.02
 
@@ -115,6 +118,11 @@ export class AllFours {
   /** Whether nothing of it touches the floor. */
   leaps(frames: Frames): boolean {
     return this.heightOf(frames).least > OFF
+  }
+
+  /** Whether it sits or lies. */
+  sits(frames: Frames): boolean {
+    return this.read(frames).p.y < LOW * parts(this.bones[this.hips].world).p.y
   }
 
   private heightOf(frames: Frames): Height {

@@ -1,5 +1,6 @@
 import type { NamedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
+import { keeperOf } from '../options/avatar3d-pose-transition'
 import { post } from './bridge'
 import { noteWalk } from './last-change'
 import type { Page } from './page'
@@ -65,9 +66,10 @@ export async function playing(page: Page, id: string): Promise<void> {
 
 /** Where she is, or is on her way to: she sits, kneels or lies there. */
 export function sits({ avatar }: Page): boolean {
-  const { footing, drawn } = avatar?.options ?? {}
-  const frames = wayOf(avatar)?.target ?? drawn
-  return footing != null && frames !== undefined && footing.sits(frames)
+  const { options } = avatar ?? {}
+  if (!options) return false
+  const frames = wayOf(avatar)?.target ?? options.drawn
+  return (options.footing ?? keeperOf(options.bones).allFours)?.sits(frames) === true
 }
 
 /** She is on her way down. What she is to do there waits. */

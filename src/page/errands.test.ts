@@ -45,8 +45,9 @@ beforeEach(() => {
   const goOn = (next: typeof following) => {
     following = next
   }
+  const options = { ...her.avatar?.options, footing: { sits: () => false }, stance: () => [] }
   page = {
-    avatar: { ...her.avatar, motion },
+    avatar: { ...her.avatar, options, motion },
     visible: true,
     studios: { route: her.route, stylist: her.stylist, releasePoseControl() {} },
     instinct: {
