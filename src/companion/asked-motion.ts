@@ -48,9 +48,13 @@ export const GOING_ON =
   /^(?:(?:and|then|now|ok|okay|yes|great|so|first(?: of all)?|firstly|finally),? )+|^(?:首?先|最后)(?=[^来])/i
 const GET_UP = /\b(?:(?:stand|get)(?: back)? up|up you get)\b(?! (?:for|to|comedy)\b)|站起来|起立/i
 
+/** "Stop sitting around and dance". */
+const UNSEATED =
+  /\b(?:stop|quit|enough|no more) (?:sitting|kneeling|crouching|lying (?:down|around|there))\b|别[坐躺跪蹲]/i
+
 /** Whether a line asks her to get up, whatever else it asks: afterwards she doesn't sit down again. */
 export const asksToStand = (line: string): boolean =>
-  GET_UP.test(line) && !TALK_ABOUT.test(line.toLowerCase())
+  UNSEATED.test(line) || (GET_UP.test(line) && !TALK_ABOUT.test(line.toLowerCase()))
 
 /** The clip that a line asks for: "clip:" and its id. */
 export function motionIntent(line: string, clips: ClipTable): string | null {

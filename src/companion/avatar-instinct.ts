@@ -287,8 +287,8 @@ export class AvatarInstinct {
     const earlier = asked.map((line) => line.text).reverse()
     const user = lineMeant(this.user.text, context.clips, earlier)
     const reply = { id, text, user, moment, context }
-    // She speaks first: her hand goes up with her hello, not when she has introduced herself.
-    if (this.speaksFirst && conversationReaction('', text, null) === 'greeting') this.apply(null, reply, true)
+    // Her hand goes up with her hello, not when she has introduced herself.
+    if (this.saysHello && conversationReaction('', text, null) === 'greeting') this.apply(null, reply, true)
     if (this.available) void this.askAhead(reply)
     this.readAhead(reply)
     if (this.openRow) this.options.clock.cancel(this.openRow.timer)
@@ -362,7 +362,7 @@ export class AvatarInstinct {
     const pending = companion.pendingReaction
     if (!motion || !pending) return
     const asked = isAskedFor(pending)
-    const isHello = this.speaksFirst && pending.kind === 'greeting' && motion.active?.talk !== true
+    const isHello = this.saysHello && pending.kind === 'greeting' && motion.active?.talk !== true
     const busy = !asked && !isHello && isPlaying(motion)
     const hasProp = isChosen(options?.selection.prop)
     const due = companion.takeReaction(now, motion.clips, blocked || busy, { hasProp })
@@ -405,8 +405,9 @@ export class AvatarInstinct {
     this.history.note({ id, role: 'assistant', text })
   }
 
-  private get speaksFirst(): boolean {
-    return this.user.id === ''
+  /** She is saying her first line of the call. */
+  private get saysHello(): boolean {
+    return this.history.without().every(({ role }) => role === 'user')
   }
 
   private replyContext(id: string, avatar: InstinctRig): ReplySetting {

@@ -20,7 +20,7 @@ const INTENTION = new RegExp(
 const CONTINUATION = /\b(i'll|i will|let me) (?:keep|continue) (walk|run|mov|follow)(?:n?ing)\b/gi
 
 const PRESENTATION = new RegExp(
-  `\\bhere(?:'s| is) (?:(?:a|my|the) )?(?:(?:quick|little) )?((?:dance|wave|heart|kung fu|punch|demonstration)\\b[^.!?]*)${CLAUSE_END}`,
+  `\\bhere(?:'s| is) (?:(?:a|my|the) )?(?:(?:quick|little) )?((?:dance|wave|heart|kiss|bow|nod|shrug|jump|kick|back ?flip|spin|twirl|kung fu|punch|demonstration)\\b[^.!?]*)${CLAUSE_END}`,
   'i',
 )
 

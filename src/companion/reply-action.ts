@@ -106,7 +106,10 @@ const simplify = (words: string): string =>
   plain(
     words
       .replace(/\ba (?:little|quick|short)(?= dance\b)/gi, 'a')
-      .replace(/\b(?:for you|right now|now|around a little|a little|a bit)\b/gi, '')
+      .replace(
+        /\b(?:for (?:you|her|him|them|everybody|everyone)|right now|now|around a little|a little|a bit)\b/gi,
+        '',
+      )
       .replace(/\b(?:your|the user's)(?= (?:cursor|mouse|pointer)\b)/gi, 'my')
       .replace(/\bcloser to you\b/gi, 'closer'),
   )

@@ -23,6 +23,8 @@ describe('what her reply makes her do', () => {
     ['', "I'll show you my best backflip!", 'clip:backflip'],
     ['', 'Let me take you there. I’ll go to the upper left corner.', 'action:go-upper-left'],
     ['', 'Here’s a heart for you!', 'action:heart'],
+    ['', 'Aww, here’s a heart for her!', 'action:heart'],
+    ['', 'Here’s my backflip! Ta-da!', 'clip:backflip'],
     ['', '好的，我往后退一步。', 'action:back'],
     ['停', '好的，我停下来。', 'action:stay'],
     ['', 'Okay, I’ll take a seat.', 'action:sit'],
