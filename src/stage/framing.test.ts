@@ -5,7 +5,7 @@ import { findFigure, keepCrop, panned, WHOLE, zoomedIn } from './crop'
 import type { Rect } from './glide'
 import { HeadFollow } from './head-follow'
 import { areaView, readArea } from './stage-area'
-import { bustInArea, bustView } from './waist-up'
+import { ArmRoom, bustInArea, bustView } from './waist-up'
 
 const rounded = ({ x, y, w, h }: Rect) => [x, y, w, h].map((side) => Math.round(side * 10) / 10)
 const rect = (x: number, y: number, w: number, h: number): Rect => ({ x, y, w, h })
@@ -48,6 +48,25 @@ describe('waist-up', () => {
     expect(bustView(layout, { width: 100, height: 500 }, 0)!.w).toBeCloseTo(1.08 * 300)
     expect(bustView({ ...layout, bounds: [300, 500, 500, 600] }, { width: 500, height: 500 }, 0.5)).toBeNull()
   })
+})
+
+it('a waist-up view steps back for a hand that a clip raises, and comes closer again', () => {
+  const room = new ArmRoom()
+  const view = rect(100, 0, 300, 600)
+  const raised = { left: 40, right: 380, top: 0, bottom: 900, crown: 10, seconds: 0.5 }
+  const settle = (ahead: readonly (typeof raised)[], from: number) => {
+    let shown = view
+    for (let now = from; now < from + 2000; now += 16) shown = room.widen(view, ahead, 0.4, now)
+    return shown
+  }
+  const wide = settle([raised], 0)
+  expect(wide.x).toBeLessThan(35)
+  expect(wide.x + wide.w).toBeCloseTo(400)
+  expect(wide.w / wide.h).toBeCloseTo(0.5)
+  // Her chin stays on its line.
+  expect((240 - wide.y) / wide.h).toBeCloseTo(0.4)
+  expect(settle([], 2000)).toEqual(view)
+  expect(room.easing).toBe(false)
 })
 
 it('follows her head into the part of the screen that is free, and goes back with her', () => {

@@ -5,7 +5,7 @@ import type { Rect } from './glide'
 const FOLLOW = 9
 /** So far the view lags behind a head that moves evenly, ms. */
 export const LAG = 2000 / FOLLOW
-const LONGEST_STEP = 0.05 // seconds
+export const LONGEST_STEP = 0.05 // seconds
 /** Nearer and slower than this, the view is there. Screen pixels, and the same a second. */
 const THERE = Object.freeze({ distance: 0.5, speed: 5 })
 /** The air kept about her head: the least in pixels, and in parts of the height that is free for her. */
@@ -25,6 +25,7 @@ export interface Shift {
   readonly y: number
 }
 
+/** How far a view has gone along one axis, and how fast it goes on a second. */
 interface Axis {
   readonly at: number
   readonly speed: number
@@ -32,7 +33,7 @@ interface Axis {
 
 /** She is where she stands. */
 export const AT_HOME: Shift = Object.freeze({ x: 0, y: 0 })
-const REST: Axis = Object.freeze({ at: 0, speed: 0 })
+export const REST: Axis = Object.freeze({ at: 0, speed: 0 })
 
 /**
  * Brings a view after her where she isn't in it any more: she sits or lies, or jumps past the top.
@@ -96,7 +97,8 @@ function pushIn(from: number, to: number, low: number, high: number): number {
   return to > high ? Math.max(low - from, high - to) : 0
 }
 
-function towards({ at, speed }: Axis, target: number, seconds: number): Axis {
+/** Eases an axis on for so many seconds, without overshooting. */
+export function towards({ at, speed }: Axis, target: number, seconds: number): Axis {
   const [offset, next] = decay(at - target, speed, seconds, FOLLOW)
   const there = Math.abs(offset) < THERE.distance && Math.abs(next) < THERE.speed
   return there ? { at: target, speed: 0 } : { at: target + offset, speed: next }

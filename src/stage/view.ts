@@ -9,7 +9,7 @@ import { AT_HOME, type HeadBox, HeadFollow, LAG, type Shift } from './head-follo
 import { HeldView } from './held-view'
 import { poseChange } from './her-moves'
 import { AREA_MS, StandingPlace } from './standing-place'
-import { bustInArea, bustView } from './waist-up'
+import { ArmRoom, bustInArea, bustView } from './waist-up'
 import { WayAhead } from './way-ahead'
 
 /** After a touch the view counts as handled for this long, ms. */
@@ -55,6 +55,7 @@ export class StageView {
   private readonly headFollow = new HeadFollow()
   private readonly ahead = new WayAhead()
   private readonly clipAhead = new ClipAhead()
+  private readonly armRoom = new ArmRoom()
   private bustOn = false
   private bustChin = 0
   private touchedUntil = 0
@@ -88,7 +89,12 @@ export class StageView {
 
   /** The view follows her, so frames must keep coming. */
   following(): boolean {
-    return this.headFollow.easing || this.place.settling || this.avatar?.viewportFollow != null
+    return (
+      this.headFollow.easing ||
+      this.armRoom.easing ||
+      this.place.settling ||
+      this.avatar?.viewportFollow != null
+    )
   }
 
   /** The part to draw this frame; null fits all of her. `moving` tells whether her body moves. */
@@ -271,8 +277,10 @@ export class StageView {
     const { width, height } = avatar
     const { area } = this.place
     const box = area ? { width: area.w * width, height: area.h * height } : { width, height }
-    const view = bustView(avatar.layout(), box, this.bustChin)
-    if (!view || !area) return view
+    const bust = bustView(avatar.layout(), box, this.bustChin)
+    if (!bust) return null
+    const view = this.armRoom.widen(bust, this.clipAhead.of(avatar, now), this.bustChin, now)
+    if (!area) return view
     const top = area.y * height
     const bottom = Math.min(top + box.height, height * (1 - this.fadeShare))
     const free = { x: area.x * width, y: top, w: box.width, h: bottom - top }

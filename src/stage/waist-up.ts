@@ -1,5 +1,7 @@
 import type { LayoutBoxes } from '../renderer/view/framing'
+import type { Coming } from '../renderer/view/viewport-follow'
 import { isRect, type Rect } from './glide'
+import { LONGEST_STEP, REST, towards } from './head-follow'
 
 /** From this many times as high as wide on, a figure stands upright and has a waist to be cut at. */
 const UPRIGHT = 1.6
@@ -11,6 +13,8 @@ const OVER_CROWN = 0.12
 const CHIN = 0.15
 /** The narrowest view, in parts of her width: her shoulders and arms stay in. */
 const NARROWEST = 1.08
+/** For arms that are spread or raised: the air beside a hand, and the most that the view widens, in parts of its width. */
+const ROOM = Object.freeze({ air: 0.04, most: 0.45 })
 
 /**
  * The part of the picture from her crown to her waist, for a box of this size, in logical pixels.
@@ -51,4 +55,32 @@ export function bustInArea(view: Rect, area: Rect): Rect {
   const w = view.w / area.w
   const h = view.h / area.h
   return { x: view.x - area.x * w, y: view.y - area.y * h, w, h }
+}
+
+/**
+ * Steps back a little while a clip takes her hands out of the view, and comes closer again after it: a view with room for
+ * a wave at all times would show her at two thirds of her size.
+ */
+export class ArmRoom {
+  /** It is on its way: frames must keep coming. */
+  easing = false
+  private left = REST
+  private right = REST
+  private since: number | null = null
+
+  /** The view with room for what she will fill next. Her chin keeps its line of the view, a part of its height. */
+  widen(view: Rect, ahead: readonly Coming[], chin: number, now: number): Rect {
+    const air = ROOM.air * view.w
+    const left = Math.max(0, ...ahead.map((her) => view.x + air - her.left))
+    const right = Math.max(0, ...ahead.map((her) => her.right + air - view.x - view.w))
+    const part = Math.min(1, (ROOM.most * view.w) / Math.max(1, left + right))
+    const seconds = Math.min(LONGEST_STEP, Math.max(0, (now - (this.since ?? now)) / 1000))
+    this.left = towards(this.left, part * left, seconds)
+    this.right = towards(this.right, part * right, seconds)
+    this.easing = this.left.at !== part * left || this.right.at !== part * right
+    this.since = now
+    const w = view.w + this.left.at + this.right.at
+    const h = (view.h * w) / view.w
+    return { x: view.x - this.left.at, y: view.y + chin * (view.h - h), w, h }
+  }
 }
