@@ -211,15 +211,18 @@ export class ClothBody {
       const dy = now[c + 5] - ay
       const dz = now[c + 6] - az
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      const give = gives[c / CAPSULE]
+      const far = (Math.sqrt(size) / 2 + Math.max(now[c + 3], now[c + 7])) ** 2
       for (let at = first; at < points.length; at += 4) {
         const px = points[at] - ax
         const py = points[at + 1] - ay
         const pz = points[at + 2] - az
+        if ((px - dx / 2) ** 2 + (py - dy / 2) ** 2 + (pz - dz / 2) ** 2 > far) continue
         const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) - gives[c / CAPSULE] * pressed[at >> 2]
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3]) - give * pressed[at >> 2]
         const inside = radius * radius - (x * x + y * y + z * z)
         if (inside <= 0) continue
         const ox = towards[at] - ax - along * dx
@@ -254,10 +257,13 @@ export class ClothBody {
       const dy = now[c + 5] - now[c + 1]
       const dz = now[c + 6] - now[c + 2]
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      const thickest = Math.max(now[c + 3], now[c + 7]) + UNDER
+      const far = (Math.sqrt(size) / 2 + Math.hypot(thickest + BESIDE, thickest + OVER)) ** 2
       for (let at = first; at < points.length; at += 4) {
         const px = points[at] - now[c]
         const py = points[at + 1] - now[c + 1]
         const pz = points[at + 2] - now[c + 2]
+        if ((px - dx / 2) ** 2 + (py - dy / 2) ** 2 + (pz - dz / 2) ** 2 > far) continue
         const along = clamp((px * dx + py * dy + pz * dz) / size, 0, 1)
         const x = px - along * dx
         const y = py - along * dy
