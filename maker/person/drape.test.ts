@@ -96,3 +96,45 @@ it('draws a skirt down to her feet over both shins, and spreads a coat behind he
   })
   expect(faces.filter((up) => up > 0).length).toBeGreaterThan(0.9 * faces.length)
 })
+
+it('lets a skirt fall between parted knees', () => {
+  const parted: Wearer = {
+    ...SITTING,
+    pose: (share, cones) => {
+      const angle = (share * Math.PI) / 2
+      ;[0.09, -0.09].forEach((x, side) => {
+        const knee = [x * (1 + 1.8 * share), HIP - KNEE * Math.cos(angle), KNEE * Math.sin(angle)]
+        cones.set([x, HIP, 0, THICK, ...knee, THICK], 8 * side)
+      })
+    },
+  }
+  const midway = (wearer: Wearer) =>
+    placesOf(draped([sheet(0)], wearer)[0]!).filter(
+      ([x, , z]) => Math.abs(x) < 0.03 && z > 0.3 && z < KNEE + THICK + 0.05,
+    )
+  const highest = (places: readonly Vec3[]) => Math.max(...places.map(([, y]) => y))
+  expect(highest(midway(parted))).toBeGreaterThan(HIP + THICK - 0.02)
+  expect(highest(midway({ ...parted, falls: true, opens: 4 }))).toBeLessThan(HIP)
+})
+
+it('lays what is too long of a skirt on the floor about her as she kneels', () => {
+  const kneeling: Wearer = {
+    ...SITTING,
+    pose: (_, cones) => {
+      for (const [side, x] of [0.09, -0.09].entries())
+        cones.set([x, KNEE + THICK, 0, THICK, x, THICK, 0, THICK], 8 * side)
+    },
+    stand: ([x, y, z]) => [x, y - 0.94 + KNEE + THICK, z],
+    middle: [0, KNEE + THICK, 0],
+    folded: [0, 0],
+    falls: true,
+    pools: true,
+  }
+  const skirt = sheet(0, 0.27)
+  const [laid] = draped([skirt], kneeling)
+  const hem = placesOf(laid!).slice(-skirt.columns)
+  for (const [x, y, z] of hem) {
+    expect(y).toBeLessThan(0.03)
+    expect(Math.hypot(x, z)).toBeGreaterThan(0.2)
+  }
+})

@@ -22,14 +22,13 @@ const CLOTH = Object.freeze({
    * nothing does, either way: else it couldn't fall in folds.
    */
   pressed: 0.25,
-  pressedDown: 0.6,
   aslant: 0.05,
-  /** A joint goes so much of the way to the middle of its neighbours, on its way down and round her. */
+  /** A joint goes so much of the way to the middle of its neighbours on its way down. */
   smoothDown: 0.12,
-  smoothRound: 0.05,
   /** Its folds open to so much of its width, if she doesn't part her knees: the sheet runs along the middle of them, and hardly pulls until then. */
   opens: 1.5,
-  slack: 0.02,
+  /** Where she parts them only what is before her opens farther: all of it as far ahead as this (sine). Behind her it lay with its lining up. */
+  front: 0.7,
   /** Over folded thighs a skirt may be so much longer than it was cut. Nobody sees that; with less it bares her shins. */
   longer: 0.12,
   /** So far a knee stays beneath the middle of four joints. */
@@ -49,9 +48,21 @@ const CLOTH = Object.freeze({
   sticks: 0.00015,
   grip: 0.5,
   floorGrip: 0.35,
+  /** What comes down on the floor about her spreads from her by so many times how far it would sink in. */
+  pools: 1.2,
   /** How far the floor lies under its place as she begins to sit down, and how much higher each outer garment lies on it. */
   sinks: 0.7,
   layer: 0.006,
+})
+
+/**
+ * Drawn smooth over her legs a skirt keeps its shape. Left to fall by itself it has none: of what it is too short on its way
+ * down hardly any comes back, nor of what its folds have opened, and it bends more easily round her. Else it stood in an arch
+ * from knee to knee. Shares of one round.
+ */
+const HANGS = Object.freeze({
+  drawn: { pressed: 0.6, slack: 0.02, smooth: 0.05 },
+  falls: { pressed: 0.05, slack: 0.002, smooth: 0.015 },
 })
 
 /** What she does with her clothes as she takes a pose: accelerations, in metres a second squared. */
@@ -115,8 +126,12 @@ export interface Wearer {
   /** How high a skirt's hem is to hang, and how far its folds open: else it stands between parted knees like a board. */
   readonly hem?: number
   readonly opens?: number
-  /** How high a coat's hem hangs that would lie on the floor: there it stood behind her like a box. */
-  readonly tail?: number
+  /** Lets a skirt fall where nothing is beneath it. */
+  readonly falls?: boolean
+  /** Lets what is too long of it come to lie on the floor about her: it was folded in under her knees. */
+  readonly pools?: boolean
+  /** She is on her feet, and leaves what reaches the floor as it falls: spread behind her, a coat stood off. */
+  readonly isOnFeet?: boolean
 }
 
 /** Rows that go with her skin. */
@@ -161,7 +176,9 @@ class Cloth {
   readonly #drop: Float32Array
   /** How long each column is now, as a share of its cut. */
   readonly #columns: Float32Array
-  readonly #opens: number
+  /** How long each tie is with all folds open, as a share of its cut. */
+  readonly #opens: Float32Array
+  readonly #hangs: (typeof HANGS)[keyof typeof HANGS]
   readonly #row: number
   readonly #first: number
 
@@ -170,7 +187,6 @@ class Cloth {
     readonly wearer: Wearer,
   ) {
     const { rest, rows, columns, isClosed } = sheet
-    this.#opens = (isClosed && wearer.opens) || CLOTH.opens
     this.#row = 4 * columns
     this.#first = HELD * this.#row
     this.joints = rest.slice()
@@ -200,6 +216,13 @@ class Cloth {
     }
     this.#ends = Uint32Array.from(ends)
     this.#ways = Uint8Array.from(ways)
+    const falls = isClosed && wearer.falls
+    this.#hangs = falls ? HANGS.falls : HANGS.drawn
+    const opens = (isClosed && wearer.opens) || CLOTH.opens
+    this.#opens = Float32Array.from(ways, (_, i) => {
+      const [x, , z] = this.#cutAt(ends[2 * i]!)
+      return falls ? lerp(CLOTH.opens, opens, smoothstep(0, CLOTH.front, z / Math.hypot(x, z))) : opens
+    })
     const stretch = [longer, 1, Math.sqrt(longer)]
     this.#lengths = Float32Array.from(
       ways,
@@ -252,7 +275,7 @@ class Cloth {
    */
   #opensAt(at: number): Vec3 {
     const { open, top } = this.sheet.spec
-    const { folded, middle, stand, tail } = this.wearer
+    const { folded, middle, stand } = this.wearer
     const [x, y, z] = this.#cutAt(at)
     const held = this.#cutAt(at % this.#row)
     const angle = Math.atan2(x, z)
@@ -266,7 +289,7 @@ class Cloth {
       from[1] + y - held[1],
       from[2] + wide * Math.cos(to) - held[2],
     ]
-    const deep = tail === undefined ? Math.max(0, -place[1]) : 0
+    const deep = Math.max(0, -place[1])
     const [aside, ahead] = [place[0] - middle[0], place[2] - middle[2]]
     const away = deep / (Math.hypot(aside, ahead) + 1e-6)
     return [place[0] + away * aside, place[1] + deep, place[2] + away * ahead]
@@ -320,7 +343,7 @@ class Cloth {
       const down = Math.floor(at / this.#row) / sheet.rows
       const along = sheet.isClosed ? 1 : 0
       shift(push, 0, hands * HANDS.smooths * down, along * x, Math.min(0, y), along * z)
-      if (joints[at + 1]! < floor + 0.03 && (sheet.isClosed || wearer.tail === undefined)) {
+      if (joints[at + 1]! < floor + 0.03 && !wearer.isOnFeet) {
         const out = joints[at]! - wearer.middle[0]
         const ahead = joints[at + 2]! - wearer.middle[2]
         shift(push, 0, (hands * HANDS.spreads) / (Math.hypot(out, ahead) + 1e-6), out, 0, ahead)
@@ -338,10 +361,10 @@ class Cloth {
 
   /** Takes up a skirt's hem, or lets it down, to one height where it hangs. */
   #even(): void {
-    const height = this.sheet.isClosed ? this.wearer.hem : this.wearer.tail
-    if (height === undefined) return
+    const { hem: height, seat } = this.wearer
+    if (!this.sheet.isClosed || height === undefined) return
     const hem = this.joints.length - this.#row + 1
-    const least = this.wearer.seat || !this.sheet.isClosed ? HEM.least : 1
+    const least = seat ? HEM.least : 1
     const lengths = this.#columns.map((length, column) => {
       const at = hem + 4 * column
       const off = HEM.share * (this.joints[at]! + HEM.soon * this.#speeds[at]! - height)
@@ -365,22 +388,22 @@ class Cloth {
       const z = joints[to + 2]! - joints[from + 2]!
       const length = Math.sqrt(x * x + y * y + z * z) + 1e-9
       const isHeld = from < this.#first
-      const back = this.#backOf(way, length, cut) / (isHeld ? length : 2 * length)
+      const back = this.#backOf(way, length, cut, this.#opens[i]!) / (isHeld ? length : 2 * length)
       shift(joints, to, -back, x, y, z)
       if (!isHeld) shift(joints, from, back, x, y, z)
     }
   }
 
   /** By how much a tie of some length draws together. */
-  #backOf(way: number, length: number, cut: number): number {
+  #backOf(way: number, length: number, cut: number, opens: number): number {
     const over = length - cut
-    if (way === DOWN) return over > 0 ? over : CLOTH.pressedDown * over
+    if (way === DOWN) return over > 0 ? over : this.#hangs.pressed * over
     const tight = way === ROUND
     if (over <= 0) return (tight ? CLOTH.pressed : CLOTH.aslant) * over
-    const widest = this.#opens * cut
+    const widest = opens * cut
     return length <= widest
-      ? CLOTH.slack * over
-      : (tight ? 1 : 0.3) * (length - widest) + CLOTH.slack * (widest - cut)
+      ? this.#hangs.slack * over
+      : (tight ? 1 : 0.3) * (length - widest) + this.#hangs.slack * (widest - cut)
   }
 
   #smooth(): void {
@@ -388,7 +411,7 @@ class Cloth {
       if (at + this.#row < this.joints.length)
         this.#toMiddle(at - this.#row, at, at + this.#row, CLOTH.smoothDown)
       const [left, right] = [this.#beside(at, -1), this.#beside(at, 1)]
-      if (left !== at && right !== at) this.#toMiddle(left, at, right, CLOTH.smoothRound)
+      if (left !== at && right !== at) this.#toMiddle(left, at, right, this.#hangs.smooth)
     }
   }
 
@@ -551,9 +574,17 @@ class Cloth {
 
   #land(floor: number): void {
     const { joints } = this
+    const { pools, middle } = this.wearer
     for (let at = this.#first; at < joints.length; at += 4) {
-      if (joints[at + 1]! >= floor) continue
+      const deep = floor - joints[at + 1]!
+      if (deep <= 0) continue
       joints[at + 1] = floor
+      if (this.sheet.isClosed && pools) {
+        const [x, , z] = middle
+        const [aside, ahead] = [joints[at]! - x, joints[at + 2]! - z]
+        shift(joints, at, (CLOTH.pools * deep) / (Math.hypot(aside, ahead) + 1e-6), aside, 0, ahead)
+        continue
+      }
       for (const i of [at, at + 2]) joints[i] = lerp(joints[i]!, this.#before[i]!, CLOTH.floorGrip)
     }
   }

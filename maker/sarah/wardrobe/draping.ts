@@ -27,8 +27,11 @@ interface Pose {
   readonly hem?: number
   /** So many times its width its folds open between her knees. */
   readonly opens?: number
-  /** How high the hem of her coat hangs, where it would lie on the floor behind her; metres. */
-  readonly tail?: number
+  /** She lets it fall between her legs. */
+  readonly falls?: boolean
+  /** What is too long of it lies on the floor about her. */
+  readonly pools?: boolean
+  readonly isOnFeet?: boolean
 }
 
 const mirrored = (leg: Leg): Leg => leg.map(([x, y, z]): Vec3 => [-x, y, z]) as unknown as Leg
@@ -51,14 +54,14 @@ export const POSES: readonly Pose[] = [
   { hips: 0.6, left: [[0.05, 0.02, 1], [0.25, -0.88, 0.42], [0.26, -0.4, 0.88]], right: [[0.3, -0.33, 0.9], [-0.31, -0.89, -0.33], FLAT], isOnStool: true },
   // On one knee, on both, and on her heels.
   { hips: 0.48, left: [[0, -1, 0], [-0.11, 0.14, -0.98], [0, -0.79, -0.61]], right: [[-0.09, 0.07, 0.99], [0.07, -1, 0.04], FLAT] },
-  { hips: 0.48, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
-  { hips: 0.31, leans: -16, ...both([0.07, -0.57, 0.82], [-0.06, 0.05, -1], SOLE_UP) },
+  { hips: 0.48, falls: true, pools: true, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
+  { hips: 0.31, leans: -16, falls: true, pools: true, ...both([0.07, -0.57, 0.82], [-0.06, 0.05, -1], SOLE_UP) },
   // In a squat, and in a crouch with her knees wide.
-  { hips: 0.25, leans: -9, hem: 0.08, tail: 0.07, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
-  { hips: 0.3, leans: 12, hem: 0.08, tail: 0.07, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
+  { hips: 0.25, leans: -9, hem: 0.08, falls: true, opens: 5, isOnFeet: true, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
+  { hips: 0.3, leans: 12, hem: 0.08, falls: true, opens: 5, isOnFeet: true, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
   // On the floor: legs out, cross-legged, both knees up, one knee up, legs to one side.
   { hips: 0.11, opens: 1, leans: -30, ...both([0.1, -0.05, 0.98], [0.1, -0.1, 0.98], [0.1, 0.81, 0.56]) },
-  { hips: 0.1, leans: -24, hem: 0.02, opens: 2, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
+  { hips: 0.1, leans: -24, hem: 0.02, falls: true, opens: 3, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
   { hips: 0.1, leans: -32, hem: 0.05, ...both([0.02, 0.86, 0.5], [0.08, -0.9, 0.42], FLAT) },
   { hips: 0.11, leans: -22, hem: 0.02, left: [[0.1, 0, 0.99], [0.08, -0.13, 0.99], [0.17, 0.83, 0.53]], right: [[-0.15, 0.61, 0.78], [0.2, -0.84, 0.5], FLAT] },
   { hips: 0.13, leans: -32, tilts: 13, hem: 0.02, left: [[-0.04, 0.48, 0.88], [0.76, -0.64, 0.03], [0.75, -0.45, 0.49]], right: [[-0.76, 0.17, 0.63], [0.8, -0.32, 0.51], [0.56, -0.06, 0.83]] },
@@ -81,7 +84,7 @@ const REST = [LEGS.l, LEGS.r].map((leg) => leg.map(jointAt) as unknown as LegJoi
 /** What hangs from her hips as it lies in each of those poses, for the page. */
 export function withDraped(pieces: readonly Piece[]): HangingSpec {
   const sheets = SHEETS.map((spec) => new ClothSheet(spec, verticesOf(spec, pieces)))
-  const found = POSES.map((pose) => draped(sheets, wearerIn(pose)))
+  const found = POSES.map((pose) => laidIn(pose, sheets))
   return {
     ...CLEARANCE.hanging!,
     poses: POSES.map(told),
@@ -93,6 +96,14 @@ export function withDraped(pieces: readonly Piece[]): HangingSpec {
       },
     })),
   }
+}
+
+/** Where each sheet lies in a pose. Over a skirt that falls in folds a coat crumpled: it is laid over one that is drawn smooth. */
+export function laidIn(pose: Pose, sheets: readonly ClothSheet[]): readonly Float32Array[] {
+  if (!pose.falls) return draped(sheets, wearerIn(pose))
+  const { falls, opens, pools, ...smooth } = pose
+  const [, ...coats] = draped(sheets, wearerIn(smooth))
+  return [...draped(sheets.slice(0, 1), wearerIn(pose)), ...coats]
 }
 
 /** What the page knows her pose by. */
@@ -167,7 +178,9 @@ export function wearerIn(pose: Pose): Wearer {
     folded: [foldOf(straight[0]!, lines[0]!), foldOf(straight[1]!, lines[1]!)],
     ...(pose.isOnStool && { seat: { at: [0, lowest, STOOL.ahead], radius: STOOL.radius } }),
     opens: pose.opens,
-    tail: pose.tail,
+    falls: pose.falls,
+    pools: pose.pools,
+    isOnFeet: pose.isOnFeet,
     hem: pose.hem ?? (pose.isOnStool ? STOOL.hem : undefined),
   }
 }
