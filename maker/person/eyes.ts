@@ -181,6 +181,11 @@ const LASHES = {
    */
   early: { rise: 0.55, hang: 1.15 },
   late: { rise: 0.85, hang: 0.45 },
+  /**
+   * On a shut eye their roots side by side are a dark line so broad, millimetres: as fine as on an open one, nobody saw from afar
+   * that she has shut it. It thins towards the inner corner.
+   */
+  line: 2.3,
   /** How much deeper they root in a shut lid, millimetres: on its very edge, skin shows between the two as pale dots. */
   root: 0.3,
 } as const
@@ -215,11 +220,14 @@ function lash(
   const deeper = LASHES.root * closed
   const along = (index + 0.5) / LASHES.count
   const size = curveThrough(LASHES.lengths, along) * (0.85 + 0.3 * hash(index, 1, 7))
+  const line = LASHES.line * closed * smoothstep(0, 0.35, along)
   const { rise, hang } = index % 2 ? LASHES.early : LASHES.late
   const ahead = mix(LASHES.ahead.open, LASHES.ahead.shut, closed)
   for (const edge of [-0.5, 0.5])
     for (const { at, wide, cover } of LASHES.taper) {
-      const share = mix(LASHES.from, 1, clamp(along + (edge * wide) / LASHES.count))
+      const isRoot = at <= LASHES.taper[1].at
+      const broad = isRoot ? mix(wide, LASHES.taper[0].wide, closed) : wide
+      const share = mix(LASHES.from, 1, clamp(along + (edge * broad) / LASHES.count))
       const [u, v] = rings.margin(share, true, pose)
       const ball = rings.lidBall(share, true, closed) - 0.15 - deeper
       const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
@@ -230,7 +238,7 @@ function lash(
       const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, deeper)
       const way = add(scale(out, (at - 0.28 * at * at) * ahead), up, mix(rise, -hang, closed) * at ** 1.4)
       const [x, y, depth] = add(root, add(way, across, lean * at ** 1.4), size)
-      sheets.points.push(side * x, y + (at && edge * LASHES.twist), depth)
+      sheets.points.push(side * x, y + (at && edge * LASHES.twist - line), depth)
       sheets.colours.push(1, 1, 1, cover)
     }
   sheets.sheet(2, LASHES.taper.length, { flip: side < 0 })
