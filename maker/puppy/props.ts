@@ -133,10 +133,10 @@ const HAT_OUTLINE = [
 /** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
 const HAT = { at: [0.022, 0.4125, 0.066], over: 0.1, aside: 0.18 } as const
 /**
- * It slides up from behind her head, which hides it while it is small, and off again: out of her head, it would be a stub
- * on her crown.
+ * It comes flying over the back of her head, and goes the same way: straight from behind her head, half of it went through her
+ * skull, and out of her head it would be a stub on her crown.
  */
-const HAT_FROM: Vec3 = [0, 0.365, -0.165]
+const HAT_FROM: Vec3 = [0, 0.46, -0.24]
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1
