@@ -1,5 +1,6 @@
 import { LoadingManager, type WebGLRenderer } from 'three'
 import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+import { Unanswered } from '../patience'
 
 /** The fields that the loader hands its workers; its type leaves them out. */
 interface DecoderSetup {
@@ -35,7 +36,7 @@ export function answering(worker: Worker): Worker {
   let isBroken = false
   let isAsked = false
   const refuse = () => {
-    const data = { type: 'error', error: new Error('The texture decoder is broken'), data: {} }
+    const data = { type: 'error', error: new Unanswered('The texture decoder is broken'), data: {} }
     worker.dispatchEvent(new MessageEvent('message', { data }))
   }
   worker.addEventListener('message', () => {

@@ -21,7 +21,7 @@ import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
 import { readPicture } from './read-picture'
 import { showPixels } from './show-pixels'
-import { isKTX2, prepareKTX2 } from './texture-decoder'
+import { decodesKTX2, isKTX2, prepareKTX2 } from './texture-decoder'
 import type { TextureVariant } from './texture-level'
 
 /** One texture of the document whose pixels come and go. */
@@ -139,15 +139,17 @@ export class ResidentTextures {
    * @returns Whether it shows as it was asked for.
    */
   async ensureTexture(record: TextureResidency, variant: TextureVariant, plain: boolean): Promise<boolean> {
-    const [file, ...others] = this.filesOf(record, variant, plain)
+    const [file] = this.filesOf(record, variant, plain)
     if (record.loaded?.key === file) return true
     try {
       this.show(record, file, await this.take(file))
       return true
     } catch (error) {
       if (file === variant.compressed) this.compressedFails = true
-      for (const other of others) {
+      // In the order that is best by now.
+      for (const other of this.filesOf(record, variant, plain)) {
         if (record.loaded) return false
+        if (other === file) continue
         await this.fetch(other).then(
           (pixels) => this.show(record, other, pixels),
           () => {},
@@ -158,11 +160,12 @@ export class ResidentTextures {
     }
   }
 
-  /** All files of a picture: this size first, then the others from the smallest. */
+  /** All files of a picture: this size first, then the others from the smallest. Without a decoder, plain ones first. */
   private filesOf({ variants }: TextureResidency, wanted: TextureVariant, plain: boolean): string[] {
     const forms = ({ uri, compressed }: TextureVariant) =>
       compressed && !plain && !this.compressedFails ? [compressed, uri] : [uri, compressed ?? uri]
-    return [...new Set([wanted, ...variants].flatMap(forms))]
+    const files = [...new Set([wanted, ...variants].flatMap(forms))]
+    return decodesKTX2() ? files : files.sort((a, b) => Number(isKTX2(a)) - Number(isKTX2(b)))
   }
 
   private show(record: TextureResidency, file: string, pixels: Texture): void {

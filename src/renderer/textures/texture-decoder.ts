@@ -1,6 +1,6 @@
 import type { CompressedTexture, WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
-import { part, unlessSilent, withinAwake } from '../patience'
+import { part, Unanswered, unlessSilent, withinAwake } from '../patience'
 
 /** A worker that can't start never answers. */
 const PATIENCE = 12_000 // ms awake
@@ -21,6 +21,10 @@ const decoders = new WeakMap<WebGLRenderer, Decoder>()
 
 /** Textures of all renderers wait here for a worker, so that the wait doesn't count as their own time. */
 const turns = { free: WORKERS, waiting: [] as (() => void)[] }
+
+let isBroken = false
+/** False since a decoder was missing or silent, until one works: whoever has a plain picture needn't wait for the next. */
+export const decodesKTX2 = (): boolean => !isBroken
 
 export const isKTX2 = (name: string): boolean => /\.ktx2$/i.test(name)
 
@@ -60,8 +64,11 @@ async function decode(
   const decoded = decoder.loader.then((loader) => parse(loader, file))
   try {
     await decoder.loader
-    return await withinAwake(timeout, decoded, 'Texture decode timed out')
+    const texture = await withinAwake(timeout, decoded, 'Texture decode timed out')
+    isBroken = false
+    return texture
   } catch (error) {
+    isBroken ||= error instanceof Unanswered
     // One that came too late is nobody's.
     decoded.then(
       (late) => late.dispose(),
