@@ -2,7 +2,7 @@ import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
-import { deedsOf, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
+import { deedsOf, lacks, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
 import { hear, LEANING, type Part } from './hear'
 
 /** What the agent knows when a line comes. */
@@ -46,7 +46,7 @@ const REASONS: ReadonlyMap<string, string> = new Map([
 ])
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
 const REMARKS =
-  /^(?:first|news|good-news|bad-day|grief|wronged|crisis|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny)\b/
+  /^(?:first|news|good-news|bad-day|grief|wronged|crisis|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny|wellbeing body)\b/
 
 /** What she can tell more of: "another one". */
 const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
@@ -58,7 +58,10 @@ const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = withoutName(typed, situation.name)
   const last = situation.thoughts.at(-1)
-  const parts = await hear(line, lastDone(last ? [last] : []).map(wantOf))
+  const parts = await hear(line, {
+    done: lastDone(last ? [last] : []).map(wantOf),
+    lacks: (want) => lacks(want, situation.menu),
+  })
   const all = await Promise.all(parts.map((part) => meet(part, situation)))
   const wishes = all.filter(({ deeds }) => deeds.length > 0)
   const talk = all.filter(({ deeds }) => deeds.length === 0)
@@ -67,7 +70,10 @@ export async function think(typed: string, situation: Situation): Promise<Though
   if (wishes.length === 0 && talk[0].topic === 'yes' && (situation.asked || offer))
     return { ...NOTHING, deeds: [situation.asked ? look(line) : move(offer)] }
   // What sounds like a wish in a story is none.
-  if (wishes.length === 0) return talk.find(({ topic }) => topic !== 'unable') ?? talk[0]
+  if (wishes.length === 0)
+    return question?.topic === 'unable'
+      ? (talk.find(({ topic }) => topic !== 'unable') ?? question)
+      : (question ?? talk[0])
   const [{ announces, deeds }, ...others] = wishes
   const excuses = others.filter(({ topic }) => topic.endsWith('instead'))
   return {
@@ -102,12 +108,16 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
     ...NOTHING,
     deeds,
     topic: want,
-    announces: worded(langOf(line), ...wordsFor(doneAs(want, deeds[0]))),
+    // What became of a look that is to be kept, or to be deleted, her page tells.
+    announces: want === 'look keep' ? '' : worded(langOf(line), ...wordsFor(doneAs(want, deeds[0]))),
   }
 }
 
 /** What she does for a wish that left it open: "more", after a step closer, is a step. */
-function doneAs(want: string, { tool }: ToolCall): string {
+function doneAs(want: string, deed: ToolCall): string {
+  const { tool } = deed
+  // "The second one", of the moves that she has proposed.
+  if (want === 'look pick' && tool === 'motion') return wantOf(deed)
   if (!LEANING.has(want)) return want
   // She has no other way to do a motion: "slower". In a call her page chooses what "one more" is.
   if (tool === 'motion') return want.startsWith('pose') ? 'motion change' : 'motion again'

@@ -60,7 +60,8 @@ export async function answer(line: string, situation: Situation, topic?: string)
 const SET_WORDS = /^(?:greeting|farewell|morning|evening|night|thanks|sorry|yes|no|luck|crisis)\b/
 /** What comes before a question and asks nothing: "hello there, who am I talking to?" */
 const OPENING = /^(?:greeting|morning|evening|thanks|praise|funny|love)\b/
-const ASKED = /[.,!…] ([^.,!?…]+\?)\W*$/
+const ASKED =
+  /[.,!…] ((?:(?:what|which|who|where|when|why|how|do|did|are|is|can) [^.,!?…]+|[^.,!?…]+\?))\W*$/i
 
 const SAD = /^(?:bad-day|grief|wronged|news (?:sad|hard|poor|concern|angry|shock|mixed|torn|wrong))\b/
 const GLAD = /^(?:good-news|news)\b/
@@ -75,6 +76,12 @@ const FITS = 0.3
 
 const moodOf = (topic: string): string =>
   SAD.test(topic) ? 'sad' : GLAD.test(topic) ? 'glad' : topic.split(' ')[0]
+
+/** The section that has an answer to whatever else is told in the mood of a topic. */
+function ofMood(topic: string): string {
+  const [kind] = topic.split(' ')
+  return kind === 'news' && SAD.test(topic) ? 'bad-day' : kind
+}
 
 /**
  * The section of `examples/talk.txt` whose answers fit a line likeliest. Where none does, she stays with the mood of what
@@ -92,7 +99,7 @@ async function topicOf(line: string, thoughts: Situation['thoughts']): Promise<s
     return [[want, mood && SAD.test(mood) && CAREFREE.test(want) ? share * LEFT : share]]
   })
   const [, chance] = likeliest(grouped(new Map(topics), moodOf))
-  if (mood && chance < FITS) return mood
+  if (mood && chance < FITS) return ofMood(mood)
   const [topic] = likeliest(new Map(topics))
   const [, question] = (OPENING.test(topic) && ASKED.exec(line)) || []
   return question ? topicOf(question, thoughts) : topic

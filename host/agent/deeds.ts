@@ -57,6 +57,9 @@ const SURE = 0.5
 /** So likely a line names a face, and isn't only about the last one. */
 const NAMED = 0.1
 
+/** How much of a face is left that was too much. */
+const LESS = 0.5
+
 /** What a wish comes to; nothing when she can't. */
 export async function deedsOf({ want, line }: Part, situation: Situation): Promise<readonly ToolCall[]> {
   const { menu, thoughts } = situation
@@ -144,7 +147,8 @@ async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise
   if (tool === 'face') {
     // "Now a happy one" names another, "bigger" doesn't.
     const [face, chance] = await faceIn(line)
-    return chance > NAMED ? [express(face)] : last
+    if (chance > NAMED) return [express(face)]
+    return want === 'pose less' ? [express(String(args[0]), LESS)] : last
   }
   if ((isBack || want === 'pose less') && tool === 'closer') return [walk('away')]
   if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
@@ -163,6 +167,14 @@ function clipFor(name: string, { clips }: MenuCatalogue, last: readonly ToolCall
   return isDance(clip ?? { id: name }) && (!clip || isAgain) ? (pick(others) ?? clip) : clip
 }
 
+const MOVES = examplesOf('moves')
+/** Whether a wish is for a move that others have, and she hasn't: a dog's bow, of "stretch a little". */
+export function lacks(want: string, menu: MenuCatalogue | null): boolean {
+  const [kind, name, instead] = want.split(' ')
+  const isMove = kind === 'motion' && name !== 'none' && !instead && Object.hasOwn(MOVES, name)
+  return isMove && menu !== null && !clipFor(name, menu, [])
+}
+
 /** The one of her own poses that a line means, for who takes no others. */
 async function ownPose(line: string, { poses }: MenuCatalogue): Promise<readonly ToolCall[]> {
   const examples = examplesOf('poses')
@@ -179,7 +191,11 @@ async function faceIn(line: string): Promise<readonly [face: string, chance: num
   return [want.split(' ')[2], chance]
 }
 
-const express = (face: string): ToolCall => ({ tool: 'face', member: 'express', args: [face, 1] })
+const express = (face: string, strength = 1): ToolCall => ({
+  tool: 'face',
+  member: 'express',
+  args: [face, strength],
+})
 
 const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
   tool,

@@ -34,6 +34,8 @@ const LIKELIER = Object.freeze({
   leaning: 3,
   /** The very thing that she has just done: "nice wave". */
   repeated: 0.3,
+  /** A move that she hasn't got. */
+  lacking: 0.1,
 })
 
 /** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
@@ -54,14 +56,22 @@ interface Way {
   readonly parts: readonly Judged[]
 }
 
+/** What a line comes after, and who hears it. */
+export interface Listener {
+  /** What asked for the last that she did: sections of `examples/wants.txt`. */
+  readonly done: readonly string[]
+  /** Whether a wish is for something that she hasn't got. */
+  lacks(want: string): boolean
+}
+
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
-export async function hear(line: string, done: readonly string[]): Promise<readonly Part[]> {
+export async function hear(line: string, her: Listener): Promise<readonly Part[]> {
   const seams = [...line.matchAll(SEAMS)].filter(
     ({ index, 0: seam }) => index > 0 && index + seam.length < line.length,
   )
   const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
   const ends = [...seams.map(({ index }) => index), line.length]
-  const all = await judged(line, done)
+  const all = await judged(line, her)
   if (seams.length === 0) return [all]
   const isTold = all.tool === 'talk' && all.chance > SURE
   const apart = seams.map(([seam]) => {
@@ -75,7 +85,7 @@ export async function hear(line: string, done: readonly string[]): Promise<reado
     const next = ways.slice(first).map(async ({ chance, parts }, i): Promise<Way> => {
       const from = first + i
       const start = starts[from]
-      const part = { ...(await judged(line.slice(start, end), done)), start }
+      const part = { ...(await judged(line.slice(start, end), her)), start }
       const last = parts.at(-1)
       // "We're off to the beach, get changed" tells for what.
       const isReason = part.tool === 'look' && last?.tool === 'talk' && /^,/.test(seams[from - 1][0])
@@ -105,11 +115,12 @@ const isMore = ({ tool, want }: Judged, last: Judged): boolean =>
     (tool === last.tool && (tool !== 'motion' || want === last.want)))
 
 /** What words want, heard as one thing. */
-async function judged(line: string, done: readonly string[]): Promise<Omit<Judged, 'start'>> {
+async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Judged, 'start'>> {
   const isAfter = done.length > 0
   const wants = new Map(
     [...(await wantsAfter(line))].map(([want, chance]) => {
       if (TALK.has(want)) return [want, chance * (isAfter ? LIKELIER.remark : LIKELIER.talk)]
+      if (lacks(want)) return [want, chance * LIKELIER.lacking]
       if (done.includes(want)) return [want, chance * LIKELIER.repeated]
       return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
     }),
