@@ -48,6 +48,9 @@ export function whereTo(sentence: string): string {
   const wish = left.replace(/^[ ,.;!?，。]*(?:(?:and|so|but|then|to)\b *)?|(?<= ) +/gi, '').trim()
   const concepts = conceptsOf(wish)
   if (concepts.length === 0 && content(wish).length === 0) return sentence
+  if (concepts.join() !== 'stand') return wish
   // Many things stand. After what she leaves it is she who does.
-  return concepts.join() === 'stand' ? wish.replace(/\bstand(?:ing)?\b(?! up\b)/i, 'stand up') : wish
+  return /\bstand/i.test(wish) || content(wish).length > 1
+    ? wish.replace(/\bstand(?:ing)?\b(?! up\b)/i, 'stand up')
+    : 'stand up'
 }

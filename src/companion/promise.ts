@@ -41,7 +41,7 @@ const PRESENT: ReadonlyMap<string, string> = new Map([
   ['showing', 'show'],
 ])
 const PRESENT_ACTION = new RegExp(
-  `(?:^|[.!] )(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?(?:(?:i'm|i am) )?(${[...PRESENT.keys()].join('|')})\\b(?! (?:is|was|can|has|makes|helps)\\b)([^.!?]*)${CLAUSE_END}`,
+  `(?:(?:^|[.!] )(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?(?:(?:i'm|i am) )?|, (?:i'm|i am) )(${[...PRESENT.keys()].join('|')})\\b(?! (?:is|was|can|has|makes|helps)\\b)([^.!?]*)${CLAUSE_END}`,
   'i',
 )
 

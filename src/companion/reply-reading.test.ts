@@ -28,6 +28,7 @@ describe('what her reply makes her do', () => {
     ['', '好的，我往后退一步。', 'action:back'],
     ['停', '好的，我停下来。', 'action:stay'],
     ['', 'Okay, I’ll take a seat.', 'action:sit'],
+    ['', 'All right, all right, I’m standing up!', 'action:stand'],
     ['', '好呀，来个后空翻！', 'clip:backflip'],
     ['', '那我来跳一段欢快的舞吧。', 'action:dance'],
     // Agreed to.
@@ -63,6 +64,7 @@ describe('what her reply makes her do', () => {
     ['what are your plans for next year', "I'm going to wave at whales, and run.", null],
     ['how do I greet my neighbours', 'Just wave. Waving hello from afar is nice, too.', null],
     ['tell me about your sister', 'She will wave to the crowd, and I will wave back.', null],
+    ['will you wave at my wedding in June', "Of course I'll wave, all day long.", null],
     ['how do you greet people', "Like this: I'll wave to you!", 'clip:wave'],
     ['could you wave', "I'd love to! Watch me.", 'action:wave'],
     // Everyday verbs.

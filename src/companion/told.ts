@@ -6,7 +6,7 @@ const ASKS_ABOUT = new RegExp(
   [
     '^(?:(?:and|so|but|hey|ok|okay|well|hm+),? )*(?:(?:how|what|when|where|who|why|which)\\b',
     "(?!'s up| (?:about|not|if)\\b| (?:don't|can|could|will) you\\b(?! do\\b))",
-    '|(?:any|tell me|do you (?:like|think|ever|usually|often|have)|are you|did you|have you|should (?:i|we))\\b)',
+    '|(?:any|tell me|do you (?:like|think|ever|usually|often|have)|are you|will you|did you|have you|should (?:i|we))\\b)',
     '|怎么|什么|哪|计划|打算',
   ].join(''),
   'i',
@@ -15,7 +15,7 @@ const ASKS_ABOUT = new RegExp(
 const ELSEWHERE = new RegExp(
   [
     '\\b(?:(?:next|last|this) (?!one|time|song|dance|move|pose|trick)\\w+|tomorrow|yesterday|tonight|later|some ?day|one day',
-    '|tell me|story|weekends?|holidays?|vacation|birthday|party|plans?|resolutions?|bucket list)\\b|明年|明天|昨天|下周|周末|以后|故事|假期|计划|打算',
+    '|tell me|story|weekends?|holidays?|vacation|birthday|party|wedding|in (?:january|february|march|april|may|june|july|august|september|october|november|december)|on (?:mon|tues|wednes|thurs|fri|satur|sun)day|plans?|resolutions?|bucket list)\\b|明年|明天|昨天|下周|周末|以后|故事|假期|计划|打算',
   ].join(''),
   'i',
 )
