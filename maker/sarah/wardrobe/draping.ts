@@ -56,9 +56,9 @@ export const POSES: readonly Pose[] = [
   { hips: 0.48, left: [[0, -1, 0], [-0.11, 0.14, -0.98], [0, -0.79, -0.61]], right: [[-0.09, 0.07, 0.99], [0.07, -1, 0.04], FLAT] },
   { hips: 0.48, falls: true, pools: true, ...both([0, -1, -0.04], [-0.1, 0.08, -0.99], SOLE_UP) },
   { hips: 0.31, leans: -16, falls: true, pools: true, ...both([0.07, -0.57, 0.82], [-0.06, 0.05, -1], SOLE_UP) },
-  // In a squat, and in a crouch with her knees wide.
+  // In a squat, and in a crouch with her knees wide, through which she sits down and gets up: in folds it bared them on the way.
   { hips: 0.25, leans: -9, hem: 0.08, falls: true, opens: 5, isOnFeet: true, ...both([0.21, 0.45, 0.87], [-0.2, -0.85, -0.48], FLAT) },
-  { hips: 0.3, leans: 12, hem: 0.08, falls: true, opens: 5, isOnFeet: true, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
+  { hips: 0.3, leans: 12, hem: 0.08, isOnFeet: true, ...both([0.4, 0.3, 0.86], [-0.25, -0.84, -0.48], FLAT) },
   // On the floor: legs out, cross-legged, both knees up, one knee up, legs to one side.
   { hips: 0.11, opens: 1, leans: -30, ...both([0.1, -0.05, 0.98], [0.1, -0.1, 0.98], [0.1, 0.81, 0.56]) },
   { hips: 0.1, leans: -24, hem: 0.02, falls: true, opens: 3, left: [[0.46, 0.45, 0.77], [-0.52, -0.54, 0.66], [-0.39, -0.19, 0.9]], right: [[-0.75, 0.41, 0.51], [0.81, -0.49, 0.31], [0.82, -0.19, 0.55]] },
