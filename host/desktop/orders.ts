@@ -17,6 +17,9 @@ const POSES =
 /** What asks her to nod. She keeps a pose that she holds. */
 const NODS = /^(?:clip:)?nod\b/
 
+/** Changes to her pose that leave her still. */
+const STILL: ReadonlySet<string> = new Set(['pose kept', 'pose left'])
+
 /** A line that she was told. */
 interface Told extends Heard {
   /** The move of hers that it is. A smile is none: she does it in her pose. */
@@ -110,6 +113,8 @@ export class Orders {
     if (!asked || !posing || !wardrobe) return null
     if (asked.isPose) return (await this.write(asked.line, asked.about)) ?? wardrobe.message
     if (!asked.changes) return null
+    // Whoever is on the move stops for "hold it" or "relax", and has no pose to keep or to leave.
+    if (this.her.walks.doing && asked.changes.every(({ what }) => STILL.has(what))) return this.act('stay')
     const answer = posing.change(asked.changes, asked.about)
     // Only turned round she is in the same pose still.
     if (!onlyTurns(asked)) wardrobe.leavePose()

@@ -40,6 +40,9 @@ const RAISED = 0.4
 /** In a pose that is turned by more she has her back to the viewer (degrees). */
 const ASIDE = 90
 
+/** What turns her from wherever she faces; "show me your back" says which way. */
+const TURNS = /\bturn (?:a)?round\b|\babout[- ]turn\b|转过?身/i
+
 /** How she is when she is told something. */
 export interface Posture {
   readonly stands: boolean
@@ -99,10 +102,15 @@ export class Posing {
       this.goBack(from)
       throw error
     }
+    const isSame = stage.facing === from.facing && poses.skeleton.distance(before, poses.current()) < SEEN
+    if (isSame && said === DONE) {
+      // "Undo" is for what she did before.
+      this.goBack(from)
+      return 'She’s like that already.'
+    }
     this.note(from)
     this.told = line
-    const isSame = stage.facing === from.facing && poses.skeleton.distance(before, poses.current()) < SEEN
-    return isSame && said === DONE ? 'She’s like that already.' : said
+    return said
   }
 
   /** She has been put into a pose for a line. */
@@ -133,7 +141,8 @@ export class Posing {
         return 'Resting.'
       case 'back to the viewer':
         if (!this.posture.stands) this.stand(line)
-        stage.facing = Math.PI
+        // Whoever sees her back already means her to come round again.
+        stage.facing = TURNS.test(line) && Math.cos(stage.facing) < 0 ? 0 : Math.PI
         break
       case 'face to the viewer':
         if (Math.cos(stage.facing) < 0) stage.facing = 0

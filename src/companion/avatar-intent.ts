@@ -24,8 +24,9 @@ const POINTER = '(?:(?:my|the|this) )?(?:mouse(?: (?:cursor|pointer))?|cursor|po
 const POINTER_OR_ME = `(?:${POINTER}|me)`
 
 const STAY = whole(
-  "(?:you can )?stop(?: (?:it|that|now))?|freeze|(?:stand|keep) still|(?:don't|do not) move",
-  '(?:stay|wait) (?:there|here|still|where you are)|stay',
+  "(?:you can )?stop(?: (?:it|that|now|(?:right )?there))?|halt|freeze|(?:stand|keep) still|(?:don't|do not) move",
+  "(?:that's |that is )?enough(?: now| already)?",
+  '(?:stay|wait) (?:there|here|still|where you are)|stay(?: put)?',
   'stop (?:moving|walking|running|wandering|roaming|dancing|jumping|waving|clapping)(?: around)?',
   "(?:don't|do not) (?:dance|jump|wave|clap)(?: (?:now|any ?more))?|no (?:more )?dancing",
   `(?:stop|quit) (?:following|chasing|tracking|(?:walking|moving) with)(?: ${POINTER_OR_ME})?`,

@@ -42,6 +42,8 @@ it.each([
   ['come back to me', 'come'],
   ['take two small steps to the left', 'go-left'],
   ['stop following me', 'stay'],
+  ['Okay, that’s enough!', 'stay'],
+  ['enough sugar', null],
   ['follow my cusor around the screen', 'follow'],
   ['stop reacting', 'reactions-off'],
   ['walk', 'walk-around'],
