@@ -114,7 +114,10 @@ export class StageWalks {
 
   /** Where she faces while she goes nowhere, radians: 0 is the viewer. She turns there in steps. */
   get facing(): number {
-    return this.stage?.facing ?? this.avatar.orbit.yaw
+    if (this.stage) return this.stage.facing
+    const { yaw } = this.avatar.orbit
+    // What is left of a turn isn't seen: she still faces where she was told to.
+    return Math.abs(yaw) > TURNED ? yaw : 0
   }
 
   set facing(yaw: number) {
