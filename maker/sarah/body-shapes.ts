@@ -154,8 +154,10 @@ function shift(point: Vec3, { joints, shares }: SkinWeights, i: number): Vec3 {
   const moved = rest.clone().applyMatrix4(there!).applyMatrix4(here!.invert()).sub(rest)
   const over = -HIPS_OVER * smoothstep(0.06, 0.92, point[1])
   const hangs = smoothstep(0.96, 0.86, point[1]) * shareOf(PELVIS, joints, shares, i)
+  // Its hem stays behind by a little only: left with her feet, a skirt stood aside as in a wind.
+  const hung = -HIPS_OVER * smoothstep(-0.9, 0.92, point[1])
   // Nobody sees her go ahead or back, and it would weigh as much as the rest.
-  return [mix(clamp(moved.x, over, 0), over, hangs), mix(moved.y, 0, hangs), 0]
+  return [mix(clamp(moved.x, over, 0), hung, hangs), mix(moved.y, 0, hangs), 0]
 }
 
 /** How much of a point one joint carries, 0 to 1. */

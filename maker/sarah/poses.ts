@@ -103,29 +103,29 @@ export const NATURAL: Stance = {
   ends: bothHands(SHAPES.soft),
 }
 
-/** Her weight on her other leg, on the same feet: that hip is out, her shoulders and her head go with it a little. */
+/** Her weight on her other leg, on the same feet: that hip is out and up, and the shoulder above it sinks. */
 export const SHIFTED: Stance = {
   ...NATURAL,
-  root: [-0.03, -0.0085, 0.014],
+  root: [-0.065, -0.0085, 0.014],
   turns: {
     pelvis: [
-      [AHEAD, -4],
+      [AHEAD, -7],
       [UP, 4],
     ],
     spine2: [
-      [AHEAD, -11],
+      [AHEAD, 2],
       [ACROSS, -2],
     ],
     spine4: [
-      [AHEAD, 16],
+      [AHEAD, 10],
       [UP, -3],
     ],
     neck: [
       [ACROSS, 1],
-      [AHEAD, -1],
+      [AHEAD, -2],
     ],
     head: [
-      [AHEAD, -0.5],
+      [AHEAD, -5],
       [ACROSS, -1],
       [UP, -1],
     ],

@@ -29,6 +29,6 @@ it('rests on one hip, goes over to the other now and then, and back when her bod
   if (before < 0.5) live(20, true)
   live(1, false)
   expect(before).toBe(0)
-  // Her hips are 7 cm over: that is 16 cm a second.
-  expect((fastest / FRAME) * 1000 * 0.073).toBeLessThan(0.16)
+  // Her hips are 11 cm over: that is 23 cm a second, on her way back.
+  expect((fastest / FRAME) * 1000 * 0.108).toBeLessThan(0.23)
 })

@@ -4,7 +4,7 @@ import { EasedMove } from '../skeleton/eased-move'
 /** The shape that takes her weight to her other leg. It is made for the stance she stands in by herself. */
 const SHIFT = 'naturalShift'
 /** Seconds: how long she stands on one leg, how long she takes to the other, and back when her body is wanted. */
-const TIME = Object.freeze({ stands: [7, 18], goes: [1.3, 2], back: 0.9 } as const)
+const TIME = Object.freeze({ stands: [7, 18], goes: [1.5, 2.3], back: 0.9 } as const)
 /** How far from either end she may come to rest, 0 to 1: nobody stands alike twice. */
 const LOOSE = 0.2
 
