@@ -28,6 +28,9 @@ export interface Surroundings {
   distance(x: number, y: number, z: number, cap?: number): number
 }
 
+/** How far a joint is outside of what her hands are led round, metres; negative inside. */
+export type JointGap = (x: number, y: number, z: number) => number
+
 /** Her width, seen from the front (metres). */
 export interface BodyWidth {
   front(x: number, side: Side): number
@@ -53,6 +56,8 @@ interface Sample {
   part: string
   /** A point of her own hand as it hangs, not as closed as it gets. */
   shown: boolean
+  /** Her own wrist, or a joint of a finger of hers as it hangs. */
+  joint: boolean
 }
 
 /** A point of a hand, in the hand bone's space. */
@@ -61,6 +66,7 @@ interface HandSample {
   readonly radius: number
   readonly part: string
   readonly shown: boolean
+  readonly joint: boolean
 }
 
 const shoulder = new Vector3()
@@ -98,8 +104,9 @@ export class ArmSamples {
     this.count = 0
     for (const { arm, points } of this.hands) {
       const open = this.place(arm, matrices)
-      for (const { at, radius, part, shown } of points) {
-        this.add(point.copy(at).applyMatrix4(matrices[arm.hand]), open, radius, MARGIN.hand, part, shown)
+      for (const { at, radius, part, shown, joint } of points) {
+        point.copy(at).applyMatrix4(matrices[arm.hand])
+        this.add(point, open, radius, MARGIN.hand, part, shown, joint)
       }
     }
     const open = this.place(this.own, matrices)
@@ -136,6 +143,16 @@ export class ArmSamples {
       return true
     })
     return { gap, part }
+  }
+
+  /** The least gap of her wrist and her fingers' joints with the arm opened by so many degrees, metres. */
+  jointGap(degrees: number, gapOf: JointGap): number {
+    let gap = Number.POSITIVE_INFINITY
+    this.turned(degrees, (x, y, { z, joint }) => {
+      if (joint) gap = Math.min(gap, gapOf(x, y, z))
+      return true
+    })
+    return gap
   }
 
   /** How far outside her outline the hand then stands, seen from the front, metres; negative before or behind her. */
@@ -176,7 +193,15 @@ export class ArmSamples {
     return opening(shoulder, elbow, arm.side)
   }
 
-  private add(at: Vector3, open: number, radius: number, margin: number, part: string, shown: boolean): void {
+  private add(
+    at: Vector3,
+    open: number,
+    radius: number,
+    margin: number,
+    part: string,
+    shown: boolean,
+    joint = false,
+  ): void {
     if (this.count === this.samples.length) this.samples.push({ ...BLANK })
     const sample = this.samples[this.count++]
     sample.px = shoulder.x
@@ -189,6 +214,7 @@ export class ArmSamples {
     sample.margin = margin
     sample.part = part
     sample.shown = shown
+    sample.joint = joint
   }
 }
 
@@ -203,6 +229,7 @@ const BLANK: Sample = {
   margin: 0,
   part: '',
   shown: false,
+  joint: false,
 }
 
 /** A second rig's hand counts where something that shows is on it. */
@@ -225,6 +252,7 @@ function handSamples(
         radius,
         part: `${prefix}${part}`,
         shown: !hand.scope && each === shape,
+        joint: !hand.scope && each === shape && i === 0 && !part.startsWith('thumb'),
       })),
     ),
   )

@@ -4,7 +4,7 @@ import { turnOf } from '../../skeleton/frames'
 import { Spring } from '../../skeleton/talk-smooth'
 import { type ArmBones, openingOf } from '../arm-bones'
 import { type ArmHold, lowShare } from './arm-repose'
-import type { ArmSamples } from './arm-samples'
+import type { ArmSamples, JointGap } from './arm-samples'
 import type { HullField } from './hull-field'
 
 /** An arm that moves faster than the first loses its share of rest, all of it from the second on. Arm lengths a second. */
@@ -26,6 +26,14 @@ const SLACK = 0.011
 /** Less of a share than this is none; and with less than that nothing is eased yet. */
 const SHARE = Object.freeze({ none: 0.001, new: 0.01 })
 const HALVINGS = 12
+/** Out of what her hands are led round they stay by so much, metres: nearer, they would be pushed. */
+const UNPUSHED = 0.001
+
+/** What an arm hangs beside: her body with her clothes, and what her hands are led round at her hips, if anything. */
+export interface Beside {
+  readonly field: HullField
+  readonly hips: JointGap | null
+}
 
 /** An arm as her stance has it. */
 export interface StanceArm {
@@ -43,7 +51,7 @@ export function stanceArm(
   arm: ArmBones,
   matrices: readonly Matrix4[],
   samples: ArmSamples,
-  field: HullField,
+  beside: Beside,
 ): StanceArm {
   samples.read(matrices)
   const open = openingOf(arm, matrices)
@@ -54,9 +62,15 @@ export function stanceArm(
       .setFromMatrixPosition(matrices[arm.hand])
       .sub(new Vector3().setFromMatrixPosition(matrices[arm.elbow]))
       .normalize(),
-    front: samples.front(open, field),
-    gap: samples.clearance(open, field).gap,
+    front: samples.front(open, beside.field),
+    gap: gapBeside(samples, open, beside),
   }
+}
+
+/** How far beyond its margins an arm is that is opened by so many degrees, metres. */
+function gapBeside(samples: ArmSamples, degrees: number, { field, hips }: Beside): number {
+  const { gap } = samples.clearance(degrees, field)
+  return hips ? Math.min(gap, samples.jointGap(degrees, hips) - UNPUSHED) : gap
 }
 
 /** Follows how much one of her arms hangs at rest while a clip moves it, and how far it is to be opened then. */
@@ -93,13 +107,13 @@ export class HangingArm {
     { splay }: ArmHold,
     stance: StanceArm,
     samples: ArmSamples,
-    field: HullField,
+    beside: Beside,
     dt: number | null,
   ): number {
-    const gapAt = (degrees: number) => samples.clearance(degrees, field).gap
+    const gapAt = (degrees: number) => gapBeside(samples, degrees, beside)
     const isNew = this.share.x < SHARE.new
     if (isNew) this.aim.ready = false
-    const want = this.aim.step(closest(splay, stance, samples, field), dt ?? 0)
+    const want = this.aim.step(closest(splay, stance, samples, beside.field), dt ?? 0)
     // Her own stance may lie in its margins by what the lattice can't tell.
     const need = Math.min(0, stance.gap)
     const clear = gapAt(want) >= need ? want : halve(want, want + REACH, (degrees) => gapAt(degrees) >= need)

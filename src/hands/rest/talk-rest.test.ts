@@ -76,3 +76,20 @@ it('opens an arm farther where the clip would lay its hand in the skirt that she
   const { frames } = wear(skirt)
   expect(run(close, 1).open).toBeCloseTo(openOf(frames), 0)
 })
+
+it('keeps her hands out of what they are led round at her hips', () => {
+  const { run, pose, avatar, trousers, wear, options, openOf } = talking()
+  const close = pose({ 'upperArm.l': ['z', -34], 'upperArm.r': ['z', 34] })
+  const before = run(close, 1).open
+  const radii = [0.24, 0.14] as const
+  const envelope = { bone: 'root.x', bottom: 0.6, top: 1, radiusBottom: radii, radiusTop: radii }
+  const restWorld = options.nodes.get('root.x')![0].matrixWorld.clone()
+  avatar.clearance = {
+    hipEnvelope: { envelope: { ...envelope, centerXZ: [0, 0] }, restWorld },
+    update() {},
+  } as never
+  const { frames } = wear(trousers)
+  const { open } = run(close, 1)
+  expect(open).toBeGreaterThan(before + 2)
+  expect(Math.abs(open - openOf(frames))).toBeLessThan(1.5)
+})

@@ -8,8 +8,9 @@ import { PosedBones } from '../posed-bones'
 import { swingArm } from '../swing-arm'
 import { type ArmHold, readHold } from './arm-repose'
 import { ArmSamples, type SampleDensity } from './arm-samples'
-import { HangingArm, type StanceArm, stanceArm } from './hanging-arm'
-import { fieldOf, type HullField } from './hull-field'
+import { type Beside, HangingArm, type StanceArm, stanceArm } from './hanging-arm'
+import { envelopeGap } from './hip-envelope'
+import { fieldOf } from './hull-field'
 import { type RestHost, restConfig } from './rest-config'
 import { CARRIER } from './rest-hull'
 import type { RestConfig } from './resting-stance'
@@ -52,39 +53,52 @@ export class TalkRest {
   readonly hold: RestHook = (pose, { now }) => {
     const config = restConfig(this.avatar)
     if (!config) return null
-    const field = fieldOf(config.hull)
-    if (config !== this.config) this.measure(config, field)
+    if (config !== this.config) this.measure(config)
     const passed = (now - this.at) / 1000
     const dt = passed >= 0 && passed <= GAP ? passed : null
     this.at = now
     this.posed.read(pose, this.carrier)
+    const beside = this.beside(config)
     const share = { l: 0, r: 0 }
     const frames = [...pose]
     for (const side of SIDES) {
       const measured = this.measured[side]
-      if (measured) share[side] = this.rest(side, measured, field, dt, frames)
+      if (measured) share[side] = this.rest(side, measured, beside, dt, frames)
     }
     return { frames: share.l || share.r ? frames : pose, share }
   }
 
   /** Against Natural as it is now: what she talks over was taken when the clip began, in other clothes perhaps. */
-  private measure(config: RestConfig, field: HullField): void {
+  private measure(config: RestConfig): void {
     this.config = config
     this.measured = {}
     const { matrices } = this.posed.read(this.avatar.options!.natural(), this.carrier)
+    const beside = this.beside(config)
     for (const side of SIDES) {
       const own = ownArm(this.arms[side])
       if (!own) continue
       const samples = new ArmSamples(own, this.arms[side], config, DENSITY)
-      this.measured[side] = { samples, stance: stanceArm(own, matrices, samples, field) }
+      this.measured[side] = { samples, stance: stanceArm(own, matrices, samples, beside) }
     }
+  }
+
+  /** What her arms hang beside in the pose that was just read. */
+  private beside({ hull, envelope }: RestConfig): Beside {
+    const field = fieldOf(hull)
+    if (!envelope) return { field, hips: null }
+    const { bones, matrices } = this.posed
+    const carrier = bones.findIndex(({ name }) => name === envelope.envelope.bone)
+    toLoaded.copy(matrices[carrier]).invert().premultiply(envelope.restWorld)
+    const hips = (x: number, y: number, z: number) =>
+      envelopeGap(envelope.envelope, joint.set(x, y, z).applyMatrix4(toLoaded))
+    return { field, hips }
   }
 
   /** Lays one arm to rest in `frames` as far as it hangs, and gives that share. */
   private rest(
     side: Side,
     { samples, stance }: Measured,
-    field: HullField,
+    beside: Beside,
     dt: number | null,
     frames: Frame[],
   ): number {
@@ -100,7 +114,7 @@ export class TalkRest {
       frames[hand] = posed.frameAt(hand, matrices[hand])
     }
     samples.read(matrices)
-    const more = hanging[side].opening(hold, stance, samples, field, dt) - hold.open
+    const more = hanging[side].opening(hold, stance, samples, beside, dt) - hold.open
     const taken = more > 0 ? Math.min(1, OUTWARDS * share) : share
     for (const arm of this.arms[side]) swingArm(posed, arm, taken * more, frames)
     return share
@@ -136,6 +150,8 @@ function handTurn(
   turn.slerpQuaternions(present, hanged, share).multiply(present.invert())
 }
 
+const toLoaded = new Matrix4()
+const joint = new Vector3()
 const place = new Vector3()
 const rotation = new Matrix4()
 
