@@ -26,6 +26,11 @@ const FURTHER = 0.025
 const ROOM = Object.freeze({ opens: 50, closes: 1500 })
 /** What a clip left outside of the picture, or at its side, comes in within this time, ms. */
 const COMES_IN = 400
+/**
+ * A way that changes her size by more than this leads elsewhere, though she is to come back: up from the floor for a
+ * dance. What a clip begins with changes it by less.
+ */
+const ELSEWHERE = 0.15
 
 /** Until she has been looked at. */
 const UNSEEN: Overhang = Object.freeze({ left: Number.POSITIVE_INFINITY, right: Number.POSITIVE_INFINITY })
@@ -100,6 +105,8 @@ export class StandingPlace {
   private way: PlacedWay | null = null
   /** The last view. */
   private shown: Rect = WHOLE
+  /** How far it had gone along with her on a way. */
+  private aside = 0
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
   private lagAt = 0
@@ -173,7 +180,11 @@ export class StandingPlace {
     const { to } = way
     const pose = poseOf(avatar)
     // A clip may begin before she has been there.
-    if (!this.stood?.pose.every((value, index) => value === pose[index])) this.stood = { fit: to.fit, pose }
+    const { stood } = this
+    const isHere =
+      stood?.pose.every((value, index) => value === pose[index]) &&
+      Math.abs(to.fit.w / stood.fit.w - 1) < ELSEWHERE
+    if (!isHere) this.stood = { fit: to.fit, pose }
     // Until she stands still there, and can be measured.
     this.standing = { key: null, box: fractionsOf(restBox(avatar), to.box), retry: 0 }
     const passed = now - this.lagAt
@@ -192,7 +203,8 @@ export class StandingPlace {
     const wide = seen.right + air - stays * way.out.right - left
     const needs = unit((wide / w) * (1 + way.room) - 1)
     way.room = approach(way.room, needs, passed, needs > way.room ? ROOM.opens : ROOM.closes)
-    this.shown = { ...view, x: view.x + goAlong(x, w, left, wide) }
+    this.aside = goAlong(x, w, left, wide)
+    this.shown = { ...view, x: view.x + this.aside }
     return this.shown
   }
 
@@ -211,6 +223,7 @@ export class StandingPlace {
     this.anchor = null
     this.stood = null
     this.way = null
+    this.aside = 0
     for (const lag of this.lag) {
       lag.offset = 0
       lag.speed = 0
@@ -219,6 +232,10 @@ export class StandingPlace {
 
   private stand(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
     this.stood = { fit, pose: poseOf(avatar) }
+    // The way may end before she is back in the middle.
+    const [across] = this.lag
+    if (!reduce) across.offset += this.aside
+    this.aside = 0
     if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
     const box = inside(restBox(avatar), this.standing?.box ?? WHOLE)
     return this.placeBy(avatar, { fit, box }, now, reduce)
