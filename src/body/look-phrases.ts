@@ -28,8 +28,8 @@ const ZH_DRESSING = new RegExp(
 
 const NEW_LOOK = phrases(
   [
-    // "Cross your arms and look bored" asks for no look.
-    '(?:new|different|another|fresh|change of|change your|your|an?) (?:(?!and |to )[\\w-]+ ){0,3}',
+    // "Cross your arms and look bored" asks for no look, nor does "take a nap you look tired".
+    '(?:new|different|another|fresh|change of|change your|your|an?) (?:(?!and |to |you )[\\w-]+ ){0,3}',
     '(?:look|outfit|clothes|wardrobe|attire|style|makeup|make-up)',
   ].join(''),
 )

@@ -90,6 +90,7 @@ describe('what a sentence asks of her', () => {
     ['how about you try harder', ''],
     ['style', ''],
     ['take a look', ''],
+    ['take a nap you look tired', ''],
     ['look at me', ''],
     ['my boss is wearing me out', ''],
     ['我今天穿了新衣服', ''],

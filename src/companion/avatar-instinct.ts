@@ -320,7 +320,7 @@ export class AvatarInstinct {
       const isMeant = !(idle.id === id && idle.text.startsWith(said)) && promises(reply, now)
       if (isMeant) this.apply(null, { ...reply, text: now }, true)
     }
-    this.options.clock.later(keep, this.available ? GOES_ON : 0)
+    this.options.clock.later(keep, this.available && !this.isSilent ? GOES_ON : 0)
   }
 
   /** Her row has stopped growing. */

@@ -5,7 +5,8 @@ import { type ClipTable, longestName, motionWords, wordsBeside } from './motion-
 const EVERYDAY: ReadonlySet<string> = new Set([
   ...'walk run go head move step come turn stand stop stay sit lie follow'.split(' '),
   ...'jump kick box play point spin stretch shake talk chat listen bow nod exercise nap'.split(' '),
-  ...['work out', 'warm up', 'look around', 'make a point'],
+  ...'list explain agree announce declare complain'.split(' '),
+  ...['work out', 'warm up', 'look around', 'make a point', 'point out', 'go through'],
 ])
 
 /** What may stand beside one that is a move of hers, besides the words that only ask. */

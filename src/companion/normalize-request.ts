@@ -15,7 +15,7 @@ const SIGN_OFF = /(?:[,，]? (?:please|pls|plz|thanks|thank you|zov))+$/
 /** "Would you mind coming closer": the verb of what follows stands in another form. */
 const MIND = /^(?:do|would|will) (?:you|u) mind (?:just )?(\w+)ing\b/
 /** A verb's plain form, from what is left without "-ing": com-, stepp-, wav-. */
-const verbOf = (stem: string): string =>
+export const verbOf = (stem: string): string =>
   /(?:[^aeiou][aeiou][kv]|com|danc|smil)$/.test(stem) ? `${stem}e` : stem.replace(/([bdgmnprt])\1$/, '$1')
 
 /** The same before a Chinese one; it goes with the marks after it, and never alone. */

@@ -1,3 +1,5 @@
+import { verbOf } from './normalize-request'
+
 /** What she says that she does now, in her words. */
 export interface Promised {
   readonly words: string
@@ -8,7 +10,8 @@ export interface Promised {
 const VERBS = [
   'show|demonstrate|perform|try|do|give|smile|laugh|dance|wave|wiggle|sway|groove|spin|twirl|bounce|boogie',
   'shimmy|follow|go|head|walk|run|jog|wander|stroll|roam|step|move|come|sit|stand|stop|stay|make|turn',
-  'enable|disable|nod|clap|bow|kneel|cheer|shrug|blow|take(?= (?:a|my) (?:seat|bow|step|breath)\\b)|get(?= (?:up|down|closer)\\b)',
+  'enable|disable|nod|clap|bow|kneel|cheer|shrug|blow|jump(?! (?:right |straight )?(?:in|into|on|to)\\b)|hop|kick|shake|scratch|pump',
+  'take(?= (?:a|my) (?:seat|bow|step|breath|nap)\\b)|get(?= (?:up|down|closer)\\b)',
 ].join('|')
 /** A clause that ends in a question promises nothing. */
 const CLAUSE_END = '(?:[.!]|$)'
@@ -24,26 +27,19 @@ const PRESENTATION = new RegExp(
   'i',
 )
 
-const PRESENT: ReadonlyMap<string, string> = new Map([
-  ['standing up', 'stand'],
-  ['sitting down', 'sit'],
-  ['waving', 'wave'],
-  ['dancing', 'dance'],
-  ['running', 'run'],
-  ['walking', 'walk'],
-  ['coming', 'come'],
-  ['moving', 'move'],
-  ['stepping', 'step'],
-  ['going', 'go'],
-  ['heading', 'head'],
-  ['following', 'follow'],
-  ['performing', 'perform'],
-  ['showing', 'show'],
-])
-const PRESENT_ACTION = new RegExp(
-  `(?:(?:^|[.!] )(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?(?:(?:i'm|i am) )?|, (?:i'm|i am) )(${[...PRESENT.keys()].join('|')})\\b(?! (?:is|was|can|has|makes|helps)\\b)([^.!?]*)${CLAUSE_END}`,
-  'i',
-)
+const YES = '(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?'
+const DOING =
+  '(stand(?=ing up)|sitt(?=ing down)|danc|wav|runn|walk|com|mov|stepp|go|head|follow|perform|show)ing(?:(?<=standing) up|(?<=sitting) down)?'
+/** Without an "I'm" these are subjects as often: "Taking a bow is polite". */
+const DOING_HERSELF = [
+  '(jump|hopp|kick|clapp|nodd|bow|kneel|cheer|shrugg|shak|scratch|pump|turn|spinn|twirl|blow|mak|tak|giv|stopp|stay',
+  'smil|laugh|gett(?=ing (?:up|closer)\\b))ing',
+].join('|')
+const REST = `\\b(?! (?:is|was|can|has|makes|helps)\\b)([^.!?]*)${CLAUSE_END}`
+const PRESENT = [
+  `(?:(?:^|[.!] )${YES}(?:(?:i'm|i am) )?|, (?:i'm|i am) )${DOING}${REST}`,
+  `(?:^|[.!?,] )${YES}(?:(?:then|now|and|so) )?(?:i'm|i am) (?:(?:just|now|already) )?${DOING_HERSELF}${REST}`,
+].map((form) => new RegExp(form, 'i'))
 
 const CHINESE = [
   // 我来跳…, 我给你比…
@@ -106,7 +102,10 @@ const opensQuote = (before: string): boolean =>
   before.split('"').length % 2 === 0 || /[“「『][^”」』]*$/.test(before)
 
 function present(reply: string): Promised | null {
-  const match = PRESENT_ACTION.exec(reply)
-  const verb = match && PRESENT.get(match[1].toLowerCase())
-  return verb ? promised(reply, match, verb + match[2]) : null
+  for (const form of PRESENT) {
+    const match = form.exec(reply)
+    const promise = promised(reply, match, match ? verbOf(match[1].toLowerCase()) + match[2] : '')
+    if (promise) return promise
+  }
+  return null
 }

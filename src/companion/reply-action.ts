@@ -58,15 +58,17 @@ export function replyAvatarAction(
 ): string | null {
   const said = plain(reply)
   if (!said || deniedReply(said) || suggestion === 'veto' || OUTING.test(plain(user))) return null
-  if (suggestion && isInstalled(suggestion, clips)) return suggestion
   const line = plain(user)
   const tells = onlyTells(line, said)
   if (tells && isElsewhere(line)) return null
+  const yes = affirms(said)
+  const promise = findPromise(said)
+  // The service takes advice and stories for promises now and then.
+  const isTold = tells && !yes && (!promise || promise.unreal)
+  if (suggestion && !isTold && isInstalled(suggestion, clips)) return suggestion
 
   const asked = askedMotion(user, clips) ?? motionBefore(user, clips) ?? motionAfter(user, clips)
-  const yes = affirms(said)
   const dance = isDancedYes(user, said) ? 'action:dance' : null
-  const promise = findPromise(said)
   if (!promise) return (yes && decision(asked)) || dance
   if (promise.unreal) return null
   const own = ownDecision(promise.words, clips, tells)
@@ -77,7 +79,11 @@ export function replyAvatarAction(
 }
 
 /** What the words of a promise name by themselves. */
-function ownDecision(words: string, clips: ClipTable, tells: boolean): string | null {
+function ownDecision(promise: string, clips: ClipTable, tells: boolean): string | null {
+  // Clips are called what she is told, whoever it is for: "shake your head".
+  const words = promise
+    .replace(/\bmy (?=(?:head|hands|shoulders|finger|fist)\b)/gi, 'your ')
+    .replace(/ (?:for|to|at) (?:him|her|them|everybody|everyone)\b/gi, '')
   const simple = simplify(words)
   const action = avatarIntent(simple)
   if (action) return decision(action)
@@ -106,10 +112,7 @@ const simplify = (words: string): string =>
   plain(
     words
       .replace(/\ba (?:little|quick|short)(?= dance\b)/gi, 'a')
-      .replace(
-        /\b(?:for (?:you|her|him|them|everybody|everyone)|right now|now|around a little|a little|a bit)\b/gi,
-        '',
-      )
+      .replace(/\b(?:for you|right now|now|around a little|a little|a bit)\b/gi, '')
       .replace(/\b(?:your|the user's)(?= (?:cursor|mouse|pointer)\b)/gi, 'my')
       .replace(/\bcloser to you\b/gi, 'closer'),
   )

@@ -10,6 +10,9 @@ const CLIPS = new Map<string, NamedClip>(
     { id: 'backflip', label: 'Backflip' },
     { id: 'hello-run', label: 'Run' },
     { id: 'walk', label: 'Walk' },
+    { id: 'shake-head', label: 'Shake your head' },
+    { id: 'formal-bow', label: 'Take a bow' },
+    { id: 'count-off', label: 'List' },
   ].map((clip) => [clip.id, clip]),
 )
 
@@ -31,6 +34,9 @@ describe('what her reply makes her do', () => {
     ['', 'All right, all right, I’m standing up!', 'action:stand'],
     ['', '好呀，来个后空翻！', 'clip:backflip'],
     ['', '那我来跳一段欢快的舞吧。', 'action:dance'],
+    ['', "Like this? I'm shaking my head!", 'clip:shake-head'],
+    ['wake up', "I'm awake! I'm getting up.", 'action:stand'],
+    ['', "I'll take a bow for them.", 'clip:formal-bow'],
     // Agreed to.
     ['Can you dance?', 'Yes, of course I can!', 'action:dance'],
     ['Wave to me', 'Okay, I’ll do it!', 'action:wave'],
@@ -58,6 +64,7 @@ describe('what her reply makes her do', () => {
     ['', 'Then she said I will wave at him.', null],
     ['', '她说我来跳舞。', null],
     ['', 'Waving is polite there.', null],
+    ['', 'Taking a bow is polite there.', null],
     ['', 'Let me show you how to do a backflip.', null],
     ['', '我来解释后空翻的历史。', null],
     // Told when asked about it.
@@ -70,6 +77,7 @@ describe('what her reply makes her do', () => {
     // Everyday verbs.
     ['', 'Let me run a quick search for you.', null],
     ['', 'Let me walk you through it.', null],
+    ['', "I'm making a list of films.", null],
     ['Can you dance?', 'Sure, let me walk you through the steps.', null],
     ['', "I'll do a little run for you!", 'clip:hello-run'],
   ])('"%s", "%s": %s', (user, reply, action) => {
@@ -82,8 +90,11 @@ describe('what her reply makes her do', () => {
     ['clip:backflip', 'I can’t do that.', null],
     ['clip:moonwalk', 'I will wave.', 'action:wave'],
     ['action:another', 'I will wave.', 'action:wave'],
-  ])('heeds the suggestion %s for "%s"', (suggestion, reply, action) => {
-    expect(replyAvatarAction('', reply, suggestion, CLIPS)).toBe(action)
+    ['clip:wave', 'I’d sit on a roof, and wave at the people.', null, 'if you were a bird what would you do'],
+    ['action:closer', 'Oops, coming!', 'action:closer', 'why are you so far away'],
+    ['clip:backflip', 'Ta-da!', 'clip:backflip', 'what is your best trick'],
+  ])('heeds the suggestion %s for "%s"', (suggestion, reply, action, user = '') => {
+    expect(replyAvatarAction(user, reply, suggestion, CLIPS)).toBe(action)
   })
 })
 

@@ -4,9 +4,10 @@
  */
 const ASKS_ABOUT = new RegExp(
   [
-    '^(?:(?:and|so|but|hey|ok|okay|well|hm+),? )*(?:(?:how|what|when|where|who|why|which)\\b',
+    '^(?:(?:and|so|but|hey|ok|okay|well|hm+),? )*(?:(?:how|what|when|(?:where|why)(?! are(?:n.t)? you\\b)|who|which)\\b',
     "(?!'s up| (?:about|not|if)\\b| (?:don't|can|could|will) you\\b(?! do\\b))",
     '|(?:any|tell me|do you (?:like|think|ever|usually|often|have)|are you|will you|did you|have you|should (?:i|we))\\b)',
+    '|if (?:you|i|we) (?:were|had|could|won|lost|found)\\b',
     '|怎么|什么|哪|计划|打算',
   ].join(''),
   'i',
@@ -21,7 +22,7 @@ const ELSEWHERE = new RegExp(
 )
 /** She does it before the user's eyes. */
 const SHOWS =
-  /\b(?:show you|show me|watch|look|here(?:'s| is| i go| we go)|(?:for|to|at) you|right now|like this)\b|给你|看我|现在/i
+  /\b(?:show you|show me|watch|look|here(?:'s| is| i go| we go)|(?:for|to|at) you|right now|like this|ta-?da)\b|给你|看我|现在/i
 
 /** Whether her reply only tells of what the user has asked about. */
 export const onlyTells = (user: string, reply: string): boolean => ASKS_ABOUT.test(user) && !SHOWS.test(reply)
