@@ -137,7 +137,7 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
   const isOfClothes = /^(?:look|restyle)$/.test(want)
   // "Clothes for a walk with the dog" are no walk with him.
   // Nor is "put on lipstick" anything to wear: that is a pose by its very words.
-  if (isOfClothes && chance > SURE && (await namedIn(whole))?.chance !== 1)
+  if (isOfClothes && chance > SURE && !(await namedIn(whole))?.isByHeart)
     return { line: whole, isPose: false, about: whole, isOfClothes }
   if (await asksForPose(whole, how)) return { line: whole, isPose: true, about: whole }
   const changes = (await changesMeant(whole, last)) ?? undefined

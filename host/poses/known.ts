@@ -13,6 +13,8 @@ export interface Known extends KnownPose {
   readonly chance: number
   /** The words are its very name. */
   readonly isCalled?: true
+  /** They are what somebody wrote down for it, whatever else people may mean by them. */
+  readonly isByHeart: boolean
 }
 
 /** How a pose is asked for, whichever it is. "Look up" keeps its verb. */
@@ -104,11 +106,16 @@ function telling(known: readonly KnownPose[], choice: Choice): (words: string) =
     const [id, chance] = likeliest(chances)
     const pose = entries.get(id)
     if (!pose) return null
+    if (chance === 1) return { ...pose, chance, isByHeart: true }
     const rival = Math.max(
       ...[...chances].map(([other, its]) => (other === id || other === 'none' ? 0 : its)),
     )
     // Among hundreds each gets a little: what counts is how far the first is ahead of the next, and of none.
-    return { ...pose, chance: chance === 1 ? 1 : chance / (chance + rival + chances.get('none')! + STRAY) }
+    return {
+      ...pose,
+      chance: chance / (chance + rival + chances.get('none')! + STRAY),
+      isByHeart: false,
+    }
   }
 }
 
@@ -127,8 +134,20 @@ const BY_NAME = [...LIBRARY, ...NAMED].map((pose) => ({
 const called = (words: string): string => bare(words).replaceAll('your ', '')
 const CALLED: ReadonlyMap<string, KnownPose> = new Map(BY_NAME.map((pose) => [called(pose.name), pose]))
 
+/** "Vampire pose" is "vampire"; the eagle pose has a name of its own, and is no eagle. */
+const KIND = /(?:'s)? (?:pose|stance|position|posture)$/
+
+function poseCalled(words: string): KnownPose | undefined {
+  const name = called(words)
+  const names = [name, name.replace(KIND, ' pose'), name.replace(KIND, '')]
+  return names.flatMap((one) => CALLED.get(one) ?? []).at(0)
+}
+
+const isAmong = (words: string, { said }: KnownPose): boolean =>
+  said.some((line) => bare(line) === bare(words))
+
 /** Whether words are the very name of a pose. */
-export const isName = (words: string): boolean => CALLED.has(called(words))
+export const isName = (words: string): boolean => poseCalled(words) !== undefined
 
 export const POSE_NAMES = among(BY_NAME, 'pose-names')
 export const POSE_PARTS = among(PARTS, 'pose-parts')
@@ -137,8 +156,11 @@ const nearestIn = telling(BY_NAME, POSE_NAMES)
 
 /** The pose by its name that words come nearest to. Null for none at all. */
 export async function namedIn(words: string): Promise<Known | null> {
-  const own = CALLED.get(called(words))
-  return own ? { ...own, chance: CALLED_OUT, isCalled: true } : nearestIn(words)
+  const own = poseCalled(words)
+  if (own) return { ...own, chance: CALLED_OUT, isCalled: true, isByHeart: isAmong(words, own) }
+  const nearest = await nearestIn(words)
+  const other = KIND.test(words) ? await nearestIn(words.replace(KIND, '')) : null
+  return other && other.chance > (nearest?.chance ?? 0) ? other : nearest
 }
 
 /** The same for how she holds a part of her, which has no name. */

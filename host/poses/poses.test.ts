@@ -25,6 +25,10 @@ it.each([
   ['stand like a sulky teenager', 'Annoyed'],
   ['do the eagle pose', 'Eagle pose'],
   ['be an eagle', 'Bird'],
+  ['vampire pose', 'Vampire'],
+  ['take a boxer’s stance', 'Boxer'],
+  ['thinking', 'Thinking'],
+  ['mermaid', 'Mermaid'],
 ])('knows "%s" by name', async (words, name) => {
   expect((await writes(words)).name).toBe(name)
 })

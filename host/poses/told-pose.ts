@@ -1,4 +1,5 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
+import { likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 import { pointing } from './aim'
 import { isBeyondHer } from './beyond'
@@ -110,8 +111,11 @@ export async function poseIn(words: string, isHeld = false): Promise<ToldPose | 
   const isWholeName =
     whole && whole.chance > leastFor(pieces) && names.every(({ chance }) => chance <= whole.chance)
   const isOther = (want: string) => NO_POSE.test(want) || isTalk(want)
-  const others = grouped(await wantsOf(line), (want) => (isOther(want) ? 'other' : 'pose')).get('other') ?? 0
-  if (others > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
+  const wants = await wantsOf(line)
+  const others = grouped(wants, (want) => (isOther(want) ? 'other' : 'pose')).get('other') ?? 0
+  // "Thinking" is a little of many things that people say, and the name of one pose.
+  const isClear = !whole?.isCalled || likeliest(wants)[1] > CHANCE.other
+  if (isClear && !whole?.isByHeart && others > Math.max(CHANCE.other, whole?.chance ?? 0)) return null
   if (isWholeName) return joined([named(whole, line)], beside(pieces))
   const missed = heard.filter(({ isHeard }) => !isHeard)
   const isKnown =
