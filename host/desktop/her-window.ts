@@ -8,6 +8,7 @@ import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-f
 import { presentationState } from '../../src/stage/desktop-frame'
 import { applyAvatarQuality, renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
+import type { Rect } from '../../src/stage/glide'
 import { HeadFollow } from '../../src/stage/head-follow'
 import { isMoving } from '../../src/stage/her-moves'
 import { lookThumbnail } from '../../src/stage/look-thumbnail'
@@ -29,6 +30,8 @@ import { Power } from './power'
 import { StageWalks } from './stage-walks'
 
 const STAND = Object.freeze({ mode: 'stand' as const })
+/** Room about her head that the user has left at the stage's edge, pixels: the view doesn't take it back in. */
+const AIR = 20
 const INTERACTS = 400 // ms after the last touch of her view
 /** How much closer a step comes to a face that is not where she stands. */
 const FACE_ZOOM = 1.8
@@ -75,6 +78,8 @@ export class HerWindow {
   /** Somebody came closer to her face, and has moved the view nowhere else since: it goes after her. */
   private onFace = false
   private readonly headFollow = new HeadFollow()
+  /** Where her head stays after the user has placed her before him, in pixels of the stage; null while he looks at something else of her. */
+  private room: Rect | null = null
   private pointer: ImagePoint | null = null
   private touchedAt = Number.NEGATIVE_INFINITY
   private readonly nods: HeadNod
@@ -91,7 +96,7 @@ export class HerWindow {
     private readonly events: WindowEvents,
   ) {
     this.walks = new StageWalks(avatar, {
-      fit: () => this.fit ?? this.wholeFit(),
+      fit: () => this.fit ?? this.drawnFit(),
       whole: () => this.standing(),
       leaveFace: () => this.leaveFace(),
       surface: () => this.surface(),
@@ -240,8 +245,9 @@ export class HerWindow {
   /** The part to show with her face in it, and on her stage with all of her: standing up or posing takes her elsewhere. */
   private withFace(part: ViewRect | null, now: number): ViewRect | null {
     const { avatar, headFollow, stage, walks } = this
-    if (!part || !(this.onFace || (walks.staged && !walks.lookedInto))) return part
     const { clientWidth: w, clientHeight: h } = stage
+    const room = walks.lookedInto ? this.room : { x: 0, y: 0, w, h }
+    if (!part || !room || !(this.onFace || walks.staged)) return part
     const joints = walks.staged ? avatar.jointBounds() : null
     const body = joints && {
       left: joints.x,
@@ -250,7 +256,7 @@ export class HerWindow {
       bottom: joints.y + joints.height,
     }
     const kept = body && joints.height < part.h && joints.width < part.w ? body : headBox(avatar)
-    return { ...part, ...headFollow.keepHeadIn(part, kept, w, { x: 0, y: 0, w, h }, now) }
+    return { ...part, ...headFollow.keepHeadIn(part, kept, w, room, now) }
   }
 
   /** Where the pointer is before her face, when she looks after it. */
@@ -385,9 +391,10 @@ export class HerWindow {
       this.touched()
       return
     }
-    const whole = this.fit ? null : this.wholeFit()
+    const fit = this.fitInHand()
+    const whole = fit ? null : this.drawnFit()
     if (whole) this.wholeScale = whole.scale
-    const from = this.fit ?? whole
+    const from = fit ?? whole
     if (from) this.place(zoomFit(from, factor, point, this.walks.smallest))
   }
 
@@ -403,8 +410,8 @@ export class HerWindow {
     return { scale: this.stage.clientWidth / this.avatar.width, x: 0, y: 0 }
   }
 
-  /** How her image lies on the stage while she shows whole; null before her first frame. */
-  private wholeFit(): SurfaceFit | null {
+  /** How her image lies on the stage as it was drawn last; null before her first frame. */
+  private drawnFit(): SurfaceFit | null {
     const { currentView: view } = this.avatar
     if (!view) return null
     const scale = this.stage.clientWidth / view.w
@@ -415,8 +422,17 @@ export class HerWindow {
     return { x: 0, y: 0, width: this.stage.clientWidth, height: this.stage.clientHeight }
   }
 
+  /** The user takes her from where he sees her, also where the view has gone after her. */
+  private fitInHand(): SurfaceFit | null {
+    const { headFollow } = this
+    if (!this.fit || !headFollow.isAway) return this.fit
+    headFollow.handOver()
+    this.fit = this.drawnFit()
+    return this.fit
+  }
+
   private pan(dx: number, dy: number): void {
-    const { fit } = this
+    const fit = this.fitInHand()
     this.onFace = false
     if (fit) this.place({ ...fit, x: fit.x + dx, y: fit.y + dy })
   }
@@ -425,6 +441,7 @@ export class HerWindow {
     const staged = this.walks.moved(fit)
     if (staged) {
       this.fit = staged
+      this.room = this.roomFor(staged)
       this.touched()
       return
     }
@@ -440,6 +457,23 @@ export class HerWindow {
     this.fit = closer ? kept : null
     this.keepZoom(closer ? fit.scale / this.wholeScale : 1)
     this.touched()
+  }
+
+  /** Where her head may go: no farther off the stage than this fit has it. Null when it isn't there at all. */
+  private roomFor({ scale, x, y }: SurfaceFit): Rect | null {
+    const head = headBox(this.avatar)
+    if (!head) return null
+    const { width, height } = this.surface()
+    const [left, right] = [head.left, head.right].map((side) => side * scale + x)
+    const [top, bottom] = [head.top, head.bottom].map((side) => side * scale + y)
+    const middle = { x: (left + right) / 2, y: (top + bottom) / 2 }
+    if (middle.x < 0 || middle.x > width || middle.y < 0 || middle.y > height) return null
+    const start = { x: Math.min(0, left - AIR), y: Math.min(0, top - AIR) }
+    return {
+      ...start,
+      w: Math.max(width, right + AIR) - start.x,
+      h: Math.max(height, bottom + AIR) - start.y,
+    }
   }
 
   private keepZoom(scale: number): void {

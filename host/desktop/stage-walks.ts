@@ -12,6 +12,7 @@ import type { MotionAction } from '../../src/motion/avatar3d-motion'
 import { REFRESH } from '../../src/options/panel-elements'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { ImagePoint } from '../../src/renderer/view/camera'
+import type { PixelBox } from '../../src/renderer/view/framing'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 import { clamp } from '../../src/skeleton/easing'
 import { zoomFit } from '../../src/stage/window-zoom'
@@ -266,11 +267,19 @@ export class StageWalks {
     this.endTravel()
     const surface = this.shown.surface()
     const { scale } = this.shown.whole()
-    const kept = inPicture(fit, surface, stage.bounds)
+    const kept = inPicture(fit, surface, this.boundsNow(stage))
     stage.manual(kept, surface)
     this.inHand = true
     this.resting = clamp(stage.restingScale(surface), SMALLEST * scale, scale)
     return kept
+  }
+
+  /** The box that she is framed by, where she is on her image now: steps take her beside its middle. */
+  private boundsNow({ bounds }: AvatarStudioStage): PixelBox {
+    const joints = this.avatar.jointBounds()
+    if (!joints) return bounds
+    const [, y, w, h] = bounds
+    return [joints.x + (joints.width - w) / 2, y, w, h]
   }
 
   /** The user has turned her. */

@@ -88,6 +88,16 @@ it('follows her head into the part of the screen that is free, and goes back wit
   expect(settle(400, 6000)).toBe(view)
 })
 
+it('leaves a view where it has brought it, once somebody takes that in hand', () => {
+  const follow = new HeadFollow()
+  const seated = { left: 450, right: 550, top: 1500, bottom: 1600 }
+  const free = rect(0, 100, 500, 500)
+  const shown = follow.keepHeadIn(rect(0, 0, 1000, 2000), seated, 500, free, 0)
+  expect(follow.isAway).toBe(true)
+  follow.handOver()
+  expect(follow.keepHeadIn(shown, seated, 500, free, 16).y).toBeCloseTo(shown.y)
+})
+
 it('has her in a new view from its first frame on, and as high as if she stood', () => {
   const view = rect(0, 0, 1000, 2000)
   const free = rect(0, 0, 500, 1000)

@@ -50,11 +50,21 @@ export class HeadFollow {
 
   /** The next view owes nothing to the one before. */
   reset(): void {
+    this.handOver()
+    this.fresh = true
+  }
+
+  /** Whether the view is elsewhere than it was given. */
+  get isAway(): boolean {
+    return this.since !== null
+  }
+
+  /** From now on the view is given where this has brought it. */
+  handOver(): void {
     this.easing = false
     this.x = REST
     this.y = REST
     this.since = null
-    this.fresh = true
   }
 
   /**
