@@ -67,7 +67,7 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
     await page.keyboard.press('Enter')
     await page.waitForFunction(() => {
       const { poseDirector, options } = window.character
-      if (!document.getElementById('status')!.textContent) return false
+      if (/^$|…$/.test(document.getElementById('status')!.textContent!)) return false
       return poseDirector!.held && !poseDirector!.transition && !options!.footing!.busy()
     })
     return page.evaluate(() => {

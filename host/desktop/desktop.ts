@@ -32,6 +32,9 @@ part('characters').append(
   }),
 )
 
+/** An answer that takes longer is announced, ms: a hard pose is worked out for seconds. */
+const PATIENCE = 500
+
 /** Her moves, from the panel or in words. */
 function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null, top: TopLine): void {
   const { motion, options } = her.avatar
@@ -51,11 +54,13 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     const line = typedAs(field.value)
     field.value = ''
     const turn = ++told
+    const waiting = setTimeout(() => turn === told && top.say('One moment…'), PATIENCE)
     const answer = await shown(orders.tell(line)).catch((error: unknown) => {
       // She can't do it, but she has heard it.
       posing?.hear(line)
       return messageOf(error)
     })
+    clearTimeout(waiting)
     // A pose may take its time, and she was told something else meanwhile.
     if (turn === told) top.say(answer)
     dispatchEvent(new Event(REFRESH))

@@ -29,6 +29,9 @@ export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNa
   if (support === 'air' || letsGo(before, part)) return false
   // A sign of her hands ends a kick or a lunge.
   if (name) return !isNamed || givesSigns(before)
+  // Of a zombie nothing but a tilted head would be left.
+  const isOver = isNamed && !before.isFeeling && !isWhole(before)
+  if (isOver && SIDES.every((side) => part.sides[side].shoulder)) return false
   const isAllOfHer = pieces.some(({ part }) => part.body && movesArms(part) && movesLegs(part))
   if (SEATED.test(support) && !isAllOfHer) return true
   return isMeantThere || !(movesArms(part) && movesLegs(part))

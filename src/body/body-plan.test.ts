@@ -79,6 +79,14 @@ it('takes one of My Poses by its name alone', () => {
   const context = { clips: [{ id: 'lazy-sunday' }], poseChoices: { mine: SITS } }
   expect(rulesPlan('do my lazy Sunday', context)).toMatchObject({ kind: 'pose', mine: 'm1' })
   expect(rulesPlan('my Sunday was lazy and long', context)).toBeNull()
+  const mine = [
+    { id: 'new', name: 'Moonlight' },
+    { id: 'old', name: 'Sunset' },
+  ]
+  expect(choosePose('my sunset pose', { mine })).toMatchObject({ mine: 'old' })
+  expect(choosePose('my tiger pose', { mine })).toMatchObject({ mineMissing: true })
+  for (const line of ['my latest saved pose', 'the one you came up with last time', 'my lovely pose'])
+    expect(choosePose(line, { mine })).toMatchObject({ mine: 'new' })
 })
 
 it('offers the decision service her own poses, without weapons and blocked ones', () => {

@@ -102,7 +102,8 @@ export function choosePose(
   const manner = posesOfManner(sentence)
   const wish: Wish = { ...asked, last, current, number: numberAsked(sentence), manner }
   const kept = savedPoses(choices)
-  const words = content(rest.replace(MINE, ' ').replace(FOR_WHOM, ' '))
+  // What says that it is one of hers tells no name, and what stands among it may: "my Sunset pose".
+  const words = content(rest.replace(FOR_WHOM, ' '))
   const called = poseCalled(sentence, choices.library)
   if (mine) {
     const answer = fromMine(kept, words, wish)
@@ -184,7 +185,7 @@ const savedPoses = ({ mine = [] }: PoseChoices): readonly Candidate[] =>
 function fromMine(kept: readonly Candidate[], words: readonly string[], wish: Wish): Answer | null {
   const { concepts } = wish
   const named = concepts.length > 0 ? having(kept, concepts) : kept.filter((pose) => isNamed(pose, words))
-  const any = concepts.length === 0 && words.length === 0
+  const any = concepts.length === 0 && words.every(isPraise)
   const pool = named.length === 0 && any ? kept : named
   if (pool.length > 0) return pickFrom(pool, wish)
   return concepts.length === 0 ? { mineMissing: true } : null

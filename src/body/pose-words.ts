@@ -97,7 +97,7 @@ const STOP = new Set(
     "this these those there here now then just please pls can could would will you your yours yourself me my i i'm im we us",
     "our let let's lets do does did doing make made try show give get go going want like maybe okay ok oh um uh er hmm hey",
     'well again another different other next new one ones some more little bit kind sort pose poses posing posture position',
-    'stance strike a hold how about what saved save kept created designed invented came earlier before last time day',
+    'stance postures strike a put hold how about newest latest most recent what saved save kept created designed invented came earlier before last time day',
     'something even much way favourite favorite custom own mean never mind no not nah nope undo thanks',
   ].flatMap((words) => words.split(' ')),
 )
