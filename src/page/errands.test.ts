@@ -81,6 +81,13 @@ it.each([
   expect(did).toEqual(deeds)
 })
 
+it('stands up at the mere word for it', async () => {
+  Object.assign(her.wears(), { body: 'Ps004.sit' })
+  new Errands(page).begin({ id: 'r1', text: 'wave and then stand' }, 'call')
+  await vi.runAllTimersAsync()
+  expect([did, her.wears().body]).toEqual([['wave'], 'Ps007.stand'])
+})
+
 it.each(['wave', 'I sat down and cried', 'tell me a joke and wave'])(
   'leaves less than two things to others: %s',
   (text) => {

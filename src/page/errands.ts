@@ -23,6 +23,7 @@ const CHECK_EVERY = 100 // ms
 const POSE_SHOWS = 1200 // ms
 const FACES: readonly string[] = ['smile', 'laugh']
 const WALKS: readonly string[] = ['closer', 'come', 'back', 'left', 'right']
+const STAND = 'stand up'
 const OVER: BodyResult = Object.freeze({ handled: true, cancelled: true })
 
 /** What one order comes to. */
@@ -262,5 +263,7 @@ function orderFor(page: Page, words: string): Order | null {
   if (plan && plan.kind !== 'motion') return isCertain(plan) ? { kind: 'plan', plan, text } : null
   const motion = avatar?.motion && askedMotion(text, avatar.motion.clips)
   if (!motion || motion.startsWith('reactions')) return null
+  // The mere word is no pose to the rules, and a clip of that name is small talk.
+  if (motion === 'stand' && text !== STAND) return orderFor(page, STAND)
   return { kind: FACES.includes(motion) ? 'face' : 'motion', what: motion, text }
 }

@@ -5,7 +5,7 @@ import { Exchange } from './exchange'
 import type { Page } from './page'
 import { keepPromise } from './promises'
 
-const CLIPS = ['happy-jump-female', 'formal-bow', 'shrug']
+const CLIPS = ['happy-jump-female', 'formal-bow', 'shrug', 'run']
 
 let page: Page
 let played: string[]
@@ -40,6 +40,12 @@ it.each([
   await hears(line)
   keepPromise(page, 'motion:happy-jump-female', 'action:clip:happy-jump-female', false)
   expect(played).toEqual(clips)
+})
+
+it('runs where she stands', async () => {
+  await hears('show my son how you run')
+  expect(keepPromise(page, 'walk:run-around', 'action:run-around', false)).toBe(true)
+  expect(played).toEqual(['run'])
 })
 
 it.each([

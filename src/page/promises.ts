@@ -3,7 +3,7 @@ import { readConcepts } from '../body/pose-concepts'
 import { verifiedResult } from '../body/result-lines'
 import { isCertain } from '../body/sentence-reader'
 import { clausesOf } from '../companion/clauses'
-import { longestName, motionWords, type NamedClip } from '../companion/motion-names'
+import { longestName, motionWords, type NamedClip, namedClip } from '../companion/motion-names'
 import { isDance, type RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, getUp, isBegun, noteMotion, sits } from './agent'
@@ -18,11 +18,17 @@ const POSTURES: ReadonlyMap<string, string> = new Map([
   ['action:stand', 'stand up'],
 ])
 
+const GAITS: ReadonlyMap<string, string> = new Map([
+  ['walk:walk-around', 'walk'],
+  ['walk:run-around', 'run'],
+])
+
 /**
  * Her reply is one more road on which a wish of the user's reaches her. She keeps its promise unless the wish was
  * answered on another road, or is about to be. False when nothing came of it.
  */
-export function keepPromise(page: Page, action: RigAction, promise: string, upright: boolean): boolean {
+export function keepPromise(page: Page, promised: RigAction, promise: string, upright: boolean): boolean {
+  const action = onTheSpot(page, promised)
   const { latest } = page.call.exchange
   if (latest && page.call.errands.begin(latest, 'call')) return false
   if (action === 'stay' || action.startsWith('walk:')) return keepWalk(page, action.replace('walk:', ''))
@@ -39,6 +45,13 @@ export function keepPromise(page: Page, action: RigAction, promise: string, upri
   if (upright) getUp(page)
   agentAction(page, action).catch(() => {}) // Something newer has replaced it.
   return true
+}
+
+/** There is no way to go about a phone, but she can run where she stands. */
+function onTheSpot({ avatar }: Page, action: RigAction): RigAction {
+  const clips = avatar?.motion?.clips
+  const clip = clips && namedClip(GAITS.get(action) ?? '', clips)
+  return clip ? `motion:${clip.slice('clip:'.length)}` : action
 }
 
 /** Once for the user's words. Where she was asked to go and can't, she has to take her promise back. */
@@ -83,7 +96,8 @@ function isAnswered(page: Page, clip: NamedClip | null): boolean {
     const result = studios.route?.resultFor(id)
     if (result && isFruitless(result)) return false
     const done = studios.route?.turns.kind(id) ?? null
-    const plan = studios.route?.rules(text)
+    // "Can we stand up" is left to what she says of it.
+    const plan = studios.route?.isMeantForHer(text) ? studios.route.rules(text) : null
     const kind = done ?? plan?.kind ?? 'motion'
     if (kind === 'motion' && done === null) return false
     // "Wave and strike a pose" has her stand there waving.
