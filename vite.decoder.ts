@@ -6,6 +6,9 @@ import { WorkerPool } from 'three/addons/utils/WorkerPool.js'
 
 const require = createRequire(import.meta.url)
 
+/** Its first message, which `src/renderer/textures/ktx2.ts` waits for. */
+const RUNS = 'runs'
+
 const CONSTANTS = ['EngineFormat', 'EngineType', 'TranscoderFormat', 'BasisFormat'] as const
 
 /** The texture decoder's worker body and constants: statics that the loader's type leaves out. */
@@ -29,5 +32,5 @@ export async function decoderWorker(): Promise<string> {
   }
   const decoder = await readFile(require.resolve('three/examples/jsm/libs/basis/basis_transcoder.js'), 'utf8')
   const constants = CONSTANTS.map((name) => `const _${name} = ${JSON.stringify(loader[name])}`)
-  return [...constants, decoder, `;(${loader.BasisWorker})()`].join('\n')
+  return [...constants, decoder, `;(${loader.BasisWorker})()`, `self.postMessage('${RUNS}')`].join('\n')
 }

@@ -63,7 +63,7 @@ export async function startUp(page: Page): Promise<void> {
   const shapes = bringShapes(page, avatar)
   await sleep(ARRIVED)
   void keepMeasures(avatar.model!)
-  avatar.resources?.sharpen()
+  void avatar.resources?.sharpen()
   void avatar.modelTextures?.pack(avatar)
   await shapes
   await bringSculpts(page, avatar)

@@ -57,7 +57,7 @@ export class ModelTextures extends Loader<CompressedTexture> {
     const texture = new CompressedTexture([], 1, 1)
     const first = this.plain.get(address)
     // The decoder comes along with what needs it.
-    if (!first) prepareKTX2(this.renderer)
+    if (!first) void prepareKTX2(this.renderer)
     const files = first ? [first, address] : [address]
     this.pictures.push({ files, image: texture.image, pixels: this.bring(files) })
     onLoad(texture)

@@ -93,6 +93,9 @@ it('comes in small textures, and wants those that pay once she has been seen', (
   ])
 })
 
+const decoder = vi.hoisted(() => ({ make: async (): Promise<unknown> => ({ dispose() {} }) }))
+vi.mock('./ktx2', () => ({ createKtx2Loader: () => decoder.make() }))
+
 /** Her, wearing the one texture of a model; only files that are `there` can be had. Notes what is asked for. */
 async function wearing(variants: readonly TextureVariant[], there: (file: string) => boolean) {
   const asked: string[] = []
@@ -134,7 +137,7 @@ it('comes in plain pictures, and asks for the compressed ones once she has been 
   const { resources, asked } = await wearing(sizes, (file) => file.endsWith('jpg'))
   await resources.update('minimal')
   expect(asked).toEqual(['/denim.jpg'])
-  resources.sharpen()
+  await resources.sharpen()
   await resources.update('minimal')
   vi.unstubAllGlobals()
   // It can't be had: she keeps the one that she has.

@@ -8,7 +8,7 @@ import { mendMesh } from '../rig/mend-mesh'
 import { sortByRest } from '../rig/sort-by-rest'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
 import { ResidentTextures, type TextureResidency } from './resident-textures'
-import { disposeKTX2 } from './texture-decoder'
+import { disposeKTX2, prepareKTX2 } from './texture-decoder'
 import { type TextureVariant, textureLevel, variantFor } from './texture-level'
 
 /** A change of her size on screen settles this long before textures change with it. */
@@ -194,8 +194,13 @@ export class AvatarResources {
     this.coming.clear()
   }
 
-  /** Her textures sharpen from now on, and are packed on the graphics card, while she goes on being drawn. */
-  sharpen(): void {
+  /**
+   * Her textures sharpen from now on, and are packed on the graphics card, while she goes on being drawn. Until it is known
+   * whether there is a decoder she stays in plain ones: a change of clothes would stop her picture until it answers.
+   */
+  async sharpen(): Promise<void> {
+    const isPlain = this.latest?.needs.profile === 'quality' || !this.streamed?.textures.areCompressed
+    if (!isPlain) await prepareKTX2(this.avatar.renderer)
     this.firstTextureSize = Number.POSITIVE_INFINITY
     // The same sizes may lie there in another form.
     this.latest = null

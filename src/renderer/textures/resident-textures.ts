@@ -112,6 +112,11 @@ export class ResidentTextures {
     return record
   }
 
+  /** Whether any of them lies there as a compressed texture too. */
+  get areCompressed(): boolean {
+    return [...this.records.values()].some(({ variants }) => variants.some(({ compressed }) => compressed))
+  }
+
   get installed(): number {
     return [...this.records.values()].filter(({ loaded }) => loaded).length
   }
@@ -198,7 +203,7 @@ export class ResidentTextures {
   private async fetch(uri: string): Promise<Texture> {
     const folder = new URL(this.parser.options.path, document.baseURI)
     // The decoder comes along with what needs it.
-    if (isKTX2(uri)) prepareKTX2(this.renderer)
+    if (isKTX2(uri)) void prepareKTX2(this.renderer)
     return fetchReadable(new URL(uri, folder).href, async (file) =>
       readPicture(this.renderer, uri, await file.arrayBuffer()),
     )

@@ -77,3 +77,19 @@ it('counts neither the wait for a worker nor the time asleep', async () => {
   await third
   vi.useRealTimers()
 })
+
+it('has no texture wait for a decoder that has just been silent for those before it', async () => {
+  const renderer = {} as WebGLRenderer
+  const made = loaders.length
+  const all = await Promise.allSettled(
+    [8, 9, 10, 11].map((length) => transcodeKTX2(renderer, new ArrayBuffer(length), { timeout: 20 })),
+  )
+  expect(all.map(({ status }) => status)).toEqual(Array(4).fill('rejected'))
+  expect(loaders.length - made).toBe(1)
+
+  // Whoever comes later has another try.
+  const next = transcodeKTX2(renderer, new ArrayBuffer(12))
+  await started(-1, 12)
+  loaders.at(-1)!.waiting.get(12)!.done(texture())
+  await next
+})

@@ -37,9 +37,12 @@ export async function transcodeKTX2(
   file: ArrayBuffer,
   { timeout = PATIENCE }: { timeout?: number } = {},
 ): Promise<CompressedTexture> {
-  if (turns.free > 0) turns.free--
-  else await new Promise<void>((resolve) => turns.waiting.push(resolve))
+  const waits = turns.free === 0
+  if (waits) await new Promise<void>((resolve) => turns.waiting.push(resolve))
+  else turns.free--
   try {
+    // Those before it have just waited for nothing.
+    if (waits && isBroken) throw new Unanswered('The texture decoder is broken')
     return await decode(renderer, file, timeout)
   } finally {
     const next = turns.waiting.shift()
@@ -48,10 +51,19 @@ export async function transcodeKTX2(
   }
 }
 
-/** Fetches the decoder now, for somebody whose textures are sure to need it. */
-export function prepareKTX2(renderer: WebGLRenderer): void {
-  // A texture that finds it broken tells, and gets another.
-  if (!decoders.has(renderer)) startDecoder(renderer).loader.catch(() => {})
+/**
+ * Fetches the decoder now, for somebody whose textures are sure to need it. Settles when it is known whether there is one,
+ * and never rejects.
+ */
+export async function prepareKTX2(renderer: WebGLRenderer): Promise<void> {
+  const decoder = decoders.get(renderer) ?? startDecoder(renderer)
+  try {
+    await decoder.loader
+  } catch {
+    isBroken = true
+    // The next texture gets another.
+    retire(renderer, decoder)
+  }
 }
 
 async function decode(
