@@ -1,4 +1,4 @@
-import { lacking, part, request } from '../renderer/patience'
+import { part, request, requestList } from '../renderer/patience'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack, PreparedClip } from './clip'
 import { type ClipEntry, localAddress, readMotions } from './motion-library'
@@ -13,9 +13,10 @@ const codec = part(() => import('./motion-codec'))
 export async function loadLibrary(player: Avatar3DMotion, address: string): Promise<void> {
   const url = localAddress(address, new URL(location.href))
   if (!url) throw new Error('Motion library must be local')
-  const response = await request(url, FRESH)
-  if (!response.ok) throw lacking(response, 'Motion library unavailable')
-  const { clips, idleFace } = readMotions(await response.json(), url)
+  const unavailable = 'Motion library unavailable'
+  const list = await requestList(url, unavailable)
+  if (list === null) throw new Error(unavailable)
+  const { clips, idleFace } = readMotions(list, url)
   player.idleFace = idleFace
   for (const clip of clips) player.clips.set(clip.id, clip)
 }

@@ -1,4 +1,4 @@
-import { lacking, request } from '../renderer/patience'
+import { request, requestList } from '../renderer/patience'
 import { isRecord } from '../skeleton/record'
 
 /** One thing of a pack that a look may choose. */
@@ -71,10 +71,8 @@ const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
  * Throws, in words for the log, when any part of the index is wrong.
  */
 async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
-  const response = await request(address, { cache: 'no-cache' })
-  if (response.status === 404) return null
-  if (!response.ok) throw lacking(response, 'Appearance library could not be read.')
-  return readPacks(await response.json().catch(() => null), new URL(address, document.baseURI))
+  const list = await requestList(address, 'Appearance library could not be read.')
+  return list === null ? null : readPacks(list, new URL(address, document.baseURI))
 }
 
 /** @param address Of the index itself. */

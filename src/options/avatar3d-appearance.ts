@@ -243,30 +243,30 @@ export class Avatar3DAppearance {
   /**
    * Takes the packs of an index file in place of those before. When the index is wrong, or a newer call came
    * meanwhile, all stays as it was. Fails for surroundings or maps that can't be had, and keeps the rest. Their sculpts
-   * come with `loadSculpts`.
+   * come with `loadSculpts`. False when there is no index.
    */
-  async loadPacks(address: string): Promise<void> {
+  async loadPacks(address: string): Promise<boolean> {
     try {
-      await this.takePacks(address)
+      return await this.takePacks(address)
     } finally {
       this.packsCame = true
       if (!this.avatar.disposed && !this.avatar.scene.environment) this.refresh()
     }
   }
 
-  private async takePacks(address: string): Promise<void> {
+  private async takePacks(address: string): Promise<boolean> {
     this.indexURL = address
     const { avatar } = this
     const asked = ++this.packsAsked
     const wanted = () => !avatar.disposed && asked === this.packsAsked
     const packs = await openPacks(address)
-    if (!packs) return
+    if (!packs) return false
     const maps = packs.find(({ portrait }) => portrait)
     const scenery = packs.find((pack) => pack.environment)
     const coming = scenery && loadEnvironment(scenery, scenery.environment!)
     // Without them she still has her colours: those of a look that names unknown ones would be forgotten for good.
     const surroundings = (await coming?.catch(() => null)) ?? null
-    if (!wanted()) return
+    if (!wanted()) return true
     const target = surroundings && reflect(avatar.renderer, surroundings)
     const { environmentTarget: before } = this
     if (this.packs.length > 0) {
@@ -283,6 +283,7 @@ export class Avatar3DAppearance {
     if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
     if (maps && wanted()) this.refresh()
     await coming
+    return true
   }
 
   /**

@@ -145,7 +145,7 @@ describe('loading a character', () => {
       return come
     }
     const motion = { dispose() {} }
-    const appearance = { updateBodyMasks() {}, loadPacks: () => answer(undefined) }
+    const appearance = { updateBodyMasks() {}, loadPacks: async () => !isSilent }
     const hands = { ok: true }
     const options = { data: {}, poses: new Map(), captureIdle() {}, write() {} }
     const silent = {

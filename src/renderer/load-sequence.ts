@@ -304,7 +304,10 @@ const firstSize = ({ performance = 'balanced', pixels = 800 }: LoadOptions) => [
 async function loadPacks(avatar: Avatar3D, library: string | undefined, mark: Mark): Promise<void> {
   const { appearance } = avatar
   if (!library || !appearance) return
-  const load = () => appearance.loadPacks(library)
+  const load = async () => {
+    // Her record names it. For one that is gone for a while, the colours that she was kept in would be forgotten.
+    if (!(await appearance.loadPacks(library))) throw new Unanswered('Her appearance library is missing.')
+  }
   await orLater(avatar, load, (error) => {
     appearance.status = messageOf(error)
   })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { part, request, Unanswered } from './patience'
+import { part, request, requestList, Unanswered } from './patience'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -82,6 +82,18 @@ it('asks a server that stumbles a second time, and takes its word when it says t
   expect(await (await request('late')).text()).toBe('here')
   expect((await request('none')).status).toBe(404)
   expect(asked).toEqual(['late', 'late', 'none'])
+})
+
+it('takes no torn list for what she has, and knows one that is torn from none', async () => {
+  const answers = ['{"packs": [', '{"packs": []}']
+  serve({
+    once: async () => new Response(answers.shift()),
+    ever: async () => new Response('{'),
+    none: async () => new Response('', { status: 404 }),
+  })
+  expect(await requestList('once', '')).toEqual({ packs: [] })
+  await expect(requestList('ever', '')).rejects.toThrow(Unanswered)
+  expect(await requestList('none', '')).toBeNull()
 })
 
 it('asks for a part of the code until it comes, at another address each time, and then no more', async () => {

@@ -104,6 +104,22 @@ export const request: typeof fetch = async (address, init) => {
 export const lacking = ({ status }: Response, message: string): Error =>
   status < 500 ? new Error(message) : new Unanswered(message)
 
+/**
+ * A list of what she has, as it is now; null when there is none. One that is torn is asked for anew, since the browser may
+ * have kept it so, and may be whole the next time.
+ * @param message To fail with when the server gives another answer.
+ */
+export async function requestList(address: string | URL, message: string): Promise<unknown> {
+  for (const cache of ['no-cache', 'reload'] as const) {
+    const response = await request(address, { cache })
+    if (response.status === 404) return null
+    if (!response.ok) throw lacking(response, message)
+    const list = await response.json().catch(() => undefined)
+    if (list !== undefined) return list
+  }
+  throw new Unanswered('A list of hers is damaged.')
+}
+
 /** The browser's own words for it, such as "Load failed", are for the log. */
 function unreachable(cause: unknown): never {
   throw cause instanceof Unanswered ? cause : new Unanswered(NEVER_CAME, { cause })
