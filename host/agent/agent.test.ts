@@ -102,6 +102,8 @@ it(
       ['kneel down and stay there', 'body-pose'],
       ["take a seat, you've been standing for hours", 'body-pose'],
       ['走了一天了,快坐下吧', 'body-pose'],
+      ['you must be worn out from all that, go and lie down for an hour', 'body-pose'],
+      ['spin round for us, love, let me see your back', 'turn-around'],
       ["you'd look great in a skirt, try one", 'look'],
       ['wave, then bow and smile', 'wave + formal-bow + smile'],
       ['my niece is visiting. Jump! She loves that.', 'happy-jump-female'],
@@ -254,8 +256,10 @@ it('does the second of the moves that she has proposed, and tells another joke',
 })
 
 it('asks her page what she wears, and keeps in mind what she did before that', async () => {
-  const { deeds } = await hears('what colour are your shoes?')
-  expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'what shoes are you wearing' }])
+  for (const line of ['what colour are your shoes?', 'what’s that on your feet, I can’t find my glasses']) {
+    const { deeds } = await hears(line)
+    expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'what shoes are you wearing' }])
+  }
   expect((await then(['wave at me', 'what are you wearing?', 'do it again'])).did).toBe('wave')
 })
 
@@ -299,6 +303,7 @@ it(
       ['stand up like a human', 'rear-up'],
       ['趴下', 'lie'],
       ['sit, boy', 'sit'],
+      ['sit down like a good lad, I can’t run after you with this hip', 'sit'],
       ['look sad', 'sad'],
       ['put on a dress', ''],
       ['do a cartwheel', ''],

@@ -2,6 +2,7 @@ import { namesClothes } from '../../src/body/clothes-words'
 import { presetKey } from '../../src/body/own-poses'
 import { langOf, worded } from '../../src/body/sentence'
 import { ACTS } from '../../src/body/styling-options'
+import { clausesOf } from '../../src/companion/clauses'
 import { isDance } from '../../src/companion/rig-action'
 import { PIECE, ZH_PIECE } from '../../src/looks/garment-wishes'
 import type { AvatarCommand } from '../../src/stage/agent-command'
@@ -175,13 +176,17 @@ export function lacks(want: string, menu: MenuCatalogue | null): boolean {
   return isMove && menu !== null && !clipFor(name, menu, [])
 }
 
-/** The one of her own poses that a line means, for who takes no others. */
+/** The one of her own poses that a line means, for who takes no others. One clause of it may be enough to name it. */
 async function ownPose(line: string, { poses }: MenuCatalogue): Promise<readonly ToolCall[]> {
   const examples = examplesOf('poses')
   const options = Object.fromEntries([...poses.map((pose) => [presetKey(pose), pose.label]), ['none', '']])
-  const [key, chance] = likeliest(await chancesOf(line, { options, examples }))
-  const pose = poses.find((one) => presetKey(one) === key)
-  return pose && chance > SURE ? [command('pose', { action: 'pose', id: pose.id })] : []
+  const said = [line, ...clausesOf(line).map(({ text }) => text)]
+  for (const chances of await Promise.all(said.map((text) => chancesOf(text, { options, examples })))) {
+    const [key, chance] = likeliest(chances)
+    const pose = poses.find((one) => presetKey(one) === key)
+    if (pose && chance > SURE) return [command('pose', { action: 'pose', id: pose.id })]
+  }
+  return []
 }
 
 /** The face that a line asks for, if any, and how likely it does. */
@@ -223,12 +228,16 @@ export const look = (line: string): ToolCall => inWords('look', 'look', line)
 
 const WORN = new RegExp(`\\b(?:${PIECE})\\b|${ZH_PIECE}`, 'i')
 const ON_HER_FEET = /\bfeet\b|脚/
+/** What a line asks, and not what stands around it: "what are those on your feet, I haven't got my glasses on". */
+const ASKED = /\b(?:what|which|where|how|are|is|do|did)\b[^,.;!?]*/i
 
 /** Asks her page what she has on, of what a line names or of it all: nobody else knows it as well. */
 export function whatSheWears(line: string): ToolCall {
-  const [piece = ''] = WORN.exec(line) ?? []
+  const [asked = line] = ASKED.exec(line) ?? []
+  const isOfFeet = ON_HER_FEET.test(asked)
+  const [piece = ''] = WORN.exec(asked) ?? (isOfFeet ? [] : (WORN.exec(line) ?? []))
   const lang = langOf(line)
-  const named = !piece && ON_HER_FEET.test(line) ? worded(lang, 'shoes', '鞋') : piece
+  const named = !piece && isOfFeet ? worded(lang, 'shoes', '鞋') : piece
   const question = worded(lang, `what ${named} are you wearing`, `你穿的什么${named}`)
   return inWords('question', 'look', question.replace('  ', ' '))
 }

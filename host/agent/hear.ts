@@ -8,9 +8,17 @@ export interface Part {
   readonly want: string
 }
 
+/** Whom she is to somebody. It parts no wish in two: "turn round, love, and show me your back". */
+const FOND =
+  '(?:(?:my|old) )?(?:dear|dearie|love|lovey|darling|sweetheart|sweetie|honey|pet|duck|poppet|treasure)'
 /** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
-const SEAMS =
-  /[,;.!?…]+ (?!(?:will|would|can|could) you\W*$)(?:and |then |but )*|,? (?:and then|and|then|but|while) |(?<!\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着/gi
+const SEAMS = new RegExp(
+  [
+    `[,;.!?…]+ (?!(?:(?:will|would|can|could) you|${FOND})(?:[,.!?…]|$))(?:and |then |but )*`,
+    ',? (?:and then|and|then|but|while) |(?<!\\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着',
+  ].join('|'),
+  'gi',
+)
 /** What leaves open what it is about: "higher", "another one", "too much". */
 export const LEANING: ReadonlySet<string> = new Set([
   'pose change',
@@ -40,6 +48,10 @@ const LIKELIER = Object.freeze({
 
 /** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
 const LONGEST = 4
+/** Clothes that only the words before name. */
+const POINTS =
+  /\b(?:that|it|those|them|these) (?:back )?on\b|\b(?:wear|into|try) (?:that|it|those|them)\b|穿[上那]?吧/i
+const WEARS = /\byou\b.*\bwear|你.*穿/i
 /** How likely a line tells something, for it to be a story. */
 const SURE = 0.67
 
@@ -48,6 +60,8 @@ interface Judged extends Part {
   readonly start: number
   readonly tool: string
   readonly chance: number
+  /** Somebody worries about her, which is no story: "you must be worn out". */
+  readonly isCare: boolean
 }
 
 /** One way to hear a line, up to some place in it. */
@@ -76,6 +90,8 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
   const isTold = all.tool === 'talk' && all.chance > SURE
   const apart = seams.map(([seam]) => {
     if (/[.!?…。！？]/.test(seam)) return LIKELIER.sentences
+    // "You must be worn out, lie down": whoever worries about her says next what she is to do.
+    if (all.isCare) return LIKELIER.sentences
     // Whoever surely tells something gives no orders on the way.
     return isTold ? 1 : LIKELIER.apart
   })
@@ -89,9 +105,15 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
       const last = parts.at(-1)
       // "We're off to the beach, get changed" tells for what.
       const isReason = part.tool === 'look' && last?.tool === 'talk' && /^,/.test(seams[from - 1][0])
+      // "What do you usually wear? Put that on": only the question says what.
+      const isOfThat =
+        /^(?:look|change)$/.test(part.tool) &&
+        last?.tool === 'talk' &&
+        POINTS.test(part.line) &&
+        WEARS.test(last.line)
       // "Relax and have a seat" is a pose.
       const isRest = part.tool === 'pose' && last?.tool === 'rest'
-      const whole = last && (isMore(part, last) ? last : isReason || isRest ? part : undefined)
+      const whole = last && (isMore(part, last) ? last : isReason || isOfThat || isRest ? part : undefined)
       return {
         chance: chance * part.chance * (apart[from - 1] ?? 1),
         parts: whole
@@ -128,9 +150,9 @@ async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Jud
   const all = [...wants.values()].reduce((sum, chance) => sum + chance)
   const [tool, share] = likeliest(grouped(wants, toolOf))
   const chance = share / all
-  if (tool === 'talk') return { line, want: tool, tool, chance }
   const [want] = likeliest(new Map([...wants].filter(([one]) => toolOf(one) === tool)))
-  return { line, want, tool, chance }
+  const isCare = /^(?:care|wellbeing body)$/.test(want)
+  return { line, want: tool === 'talk' ? tool : want, tool, chance, isCare }
 }
 
 const LEAD = /^(?:(?:and|now|then|next|so|ok|okay|right)\b[ ,]*)+(?=\w)/i
@@ -151,6 +173,7 @@ async function wantsAfter(line: string): Promise<Chances> {
 /** Wants that come to the same kind of deed. */
 function toolOf(want: string): string {
   if (TALK.has(want)) return 'talk'
+  if (want === 'restyle') return 'look'
   if (LEANING.has(want)) return 'change'
   const [kind, name] = want.split(' ')
   if (/^(?:look|show|back)$/.test(kind)) return 'look'

@@ -237,8 +237,9 @@ export const SUGGEST = phrases(
   '你(?:该|应该|想)?穿什么|穿什么好|给(?:[点些我])?穿搭建议|推荐一?套',
 )
 
-/** "That's too", which is about her; "the film was too" isn't. */
-const TOO = "(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) )(?:(?:(?:a )?bit|way|much|a little) )?too "
+/** "That's too", which is about her; "the film was too" isn't. Polite people say "that's a bit". */
+const TOO =
+  "(?:(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) )(?:(?:(?:a )?bit|way|much|a little) )?too |(?:that|this|it)(?:'s| is| looks?) (?:just )?a (?:bit|little|touch|tad) )"
 
 /** How she is to change, the first that fits. */
 const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [

@@ -26,7 +26,7 @@ const posture = (...args: Parameters<typeof concept>): Concept => ({ ...concept(
 /** Sitting down by another name. */
 export const SEATED = [
   '(?:take|have|grab) a seat|take a load off(?! (?:your|my) mind\\b)',
-  'get (?:comfortable|comfy)(?! with\\b)',
+  'take the weight off(?: (?:your|those|them) (?:\\w+ )?(?:feet|legs|knees))?|get (?:comfortable|comfy)(?! with\\b)',
 ].join('|')
 /** An invitation that names no pose: English, and Chinese. */
 const AT_HOME = [

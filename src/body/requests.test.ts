@@ -164,6 +164,7 @@ describe('what a sentence asks of her', () => {
     ['tone it down', ''],
     ['make your lipstick softer', 'look'],
     ['that’s too formal', 'restyle less_formal'],
+    ['it’s a bit loud for church, dear', 'restyle softer'],
     ['the film was too boring', ''],
     ['same but in black', 'restyle another_colour'],
     ['change your shoes to boots', 'restyle swap_piece'],
@@ -211,6 +212,7 @@ describe('what a sentence asks of her', () => {
     ['could you stand instead of sitting', 'pose Standing 1'],
     ['go from standing to kneeling', 'pose kneel'],
     ['you’re still standing, have a seat', 'pose Sitting 1'],
+    ['take the weight off your feet', 'pose Sitting 1'],
     ['you’re still sitting', 'pose Standing 1'],
     ['get off that chair', 'pose Standing 1'],
     ['别坐着了，站起来', 'pose Standing 1'],
@@ -325,6 +327,7 @@ describe('what a sentence asks of her', () => {
   it.each([
     ['not that one, the first', 'pick 0'],
     ['I liked number 3 better', 'pick 2'],
+    ['do you know, the third one suits you better, dear', 'pick 2'],
     ['my first dress was green', ''],
     ['I like that', ''],
   ])('after she has put on a look of the show: %s → %s', said({ ...SHOWN, showing: null }))

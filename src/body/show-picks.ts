@@ -45,9 +45,15 @@ const PICKS_ONLY = new RegExp(
   'i',
 )
 
+/** "The third one suits you better", with whatever is said besides. */
+const SUITS_BETTER = phrases(
+  '(?:first|second|third|last) (?:one|look|outfit)(?: (?:really|still|just|did|does))? (?:suit|look|go|fit)(?:s|ed)? (?:you|nicer|better|best|prettier)',
+  '第[一二三123][套个件].{0,4}(?:更|最|比较)',
+)
+
 /** The place of a look that a sentence is all about. Once one is picked, a first or a second may be of anything else. */
 export const pickedAgain = (sentence: string, count: number): number | null =>
-  count > 0 && PICKS_ONLY.test(sentence) ? ordinalOf(sentence, count) : null
+  count > 0 && (PICKS_ONLY.test(sentence) || SUITS_BETTER.test(sentence)) ? ordinalOf(sentence, count) : null
 
 /** All of them are turned down. */
 export const NONE_OF_THEM =
