@@ -46,7 +46,7 @@ const REASONS: ReadonlyMap<string, string> = new Map([
 ])
 /** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
 const REMARKS =
-  /^(?:first|news|good-news|bad-day|grief|wronged|crisis|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny|wellbeing body)\b/
+  /^(?:first|story mine|news|good-news|bad-day|grief|wronged|crisis|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny|wellbeing body)\b/
 
 /** What she can tell more of: "another one". */
 const TOLD = /^(?:joke|story (?:tale|facts|riddle))/

@@ -15,7 +15,8 @@ const FOND =
 const SEAMS = new RegExp(
   [
     `[,;.!?…]+ (?!(?:(?:will|would|can|could) you|${FOND})(?:[,.!?…]|$))(?:and |then |but )*`,
-    ',? (?:and then|and|then|but|while) |(?<!\\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着',
+    // "Come and sit down" is no step closer.
+    '(?<!\\b(?:come|go|try))(?:,? (?:and then|and|then|but|while) )|(?<!\\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着',
   ].join('|'),
   'gi',
 )

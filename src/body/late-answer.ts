@@ -4,7 +4,7 @@ import { namesClothes } from './clothes-words'
 import { consentOf } from './consent'
 import { asksNothing, LOOKISH, NEGATION } from './plan-phrases'
 import { sentenceOf, toldByRules } from './sentence'
-import { ordinalOf } from './show-picks'
+import { namesPlace, ordinalOf } from './show-picks'
 import { afterTalk } from './small-talk'
 import { wishesIn } from './unfinished'
 
@@ -13,8 +13,9 @@ const LONGEST = 40 // characters
 /** "Propped on an elbow" tells how she is to be. Where nobody is asked for anything it would be somebody's story. */
 const DESCRIBED = /^[a-z]+ed\b(?!.*\b(?:i|we|he|she|they|my|our|his|her|their)\b)/i
 
-/** "The pink one", of several that somebody has seen. */
+/** "The pink one", "I did like the second one best", of several that somebody has seen. */
 export const picksOne = (sentence: string): boolean =>
+  (namesPlace(sentence) && wishesIn(sentence).size === 0) ||
   /^(?:(?:no|ok|okay|maybe|i(?:'ll| will)? (?:like|take|want|prefer))\b,? *)*the [\w-]+ one(?: please)?[ .!]*$/i.test(
     sentence,
   )

@@ -320,6 +320,10 @@ describe('what a sentence asks of her', () => {
     ['I’ll take that', 'pick?'],
     ['stand up please', 'pose Standing 1'],
     ['wait a second', ''],
+    [
+      'oh I couldn’t walk in heels like those any more, not with my hip, but the first one was ever so pretty',
+      'pick 0',
+    ],
     ['first of all, who are you', ''],
     ['show me more outfits', 'show'],
   ])('after a fashion show: %s → %s', said(SHOWN))

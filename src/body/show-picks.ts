@@ -45,6 +45,10 @@ const PICKS_ONLY = new RegExp(
   'i',
 )
 
+/** One of several by its place, wherever it stands in a line. */
+const BY_PLACE = phrases('the (?:first|second|third|last) (?:one|look|outfit)', '第[一二三123]套')
+export const namesPlace = (text: string): boolean => BY_PLACE.test(text)
+
 /** "The third one suits you better", with whatever is said besides. */
 const SUITS_BETTER = phrases(
   '(?:first|second|third|last) (?:one|look|outfit)(?: (?:really|still|just|did|does))? (?:suit|look|go|fit)(?:s|ed)? (?:you|nicer|better|best|prettier)',
