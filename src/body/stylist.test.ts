@@ -390,9 +390,13 @@ describe('looks', () => {
     expect(her.wears().outfit).not.toBe('swimwear')
   })
 
-  it('puts on her usual clothes for good', async () => {
+  it.each([
+    'wear your usual clothes',
+    'put on whatever it is you normally wear',
+    'you looked lovely, but do put on your normal things, you’ll want to be comfy',
+  ])('puts on her usual clothes for good: %s', async (line) => {
     await ask('wear a red dress')
-    expect(await text('wear your usual clothes')).toBe('Here I am, in my usual clothes.')
+    expect(await text(line)).toBe('Here I am, in my usual clothes.')
     expect(her.looks.session).toBeNull()
     expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
   })

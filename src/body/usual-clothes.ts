@@ -6,7 +6,7 @@ import type { Stylist } from './stylist'
 
 const OWN = '(?:usual|normal|regular|own|default|original)'
 const USUAL = phrases(
-  `your ${OWN} (?:clothes|outfit|look)|reset your (?:clothes|outfit|look)|you (?:usually|normally|always) (?:wear|have on)`,
+  `your ${OWN} (?:clothes|things|outfit|look)|reset your (?:clothes|outfit|look)|you (?:usually|normally|always) (?:wear|have on)`,
   '(?:平时|平常|自己|原本)(?:穿)?的(?:衣服|造型|打扮|那?[套身])',
 )
 
