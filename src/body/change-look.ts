@@ -59,8 +59,8 @@ export function newLook(
   )
 }
 
-/** "Kneel in a red dress", and not "put your hands in your pockets". */
-const DRESSED = /\b(?:in|wearing) ((?:an?|some) .+)/i
+/** "Kneel in a red dress" or "in your coat", and not "with your hands in your coat pockets". */
+const DRESSED = /\b(?:in|wearing) ((?:an?|some|your) (?!.*\bpockets?\b).+)/i
 
 /** What a pose is to be taken in, if that is said, comes first: it is shown standing. Null without it. */
 export async function dressFor(

@@ -56,6 +56,9 @@ describe('after she has put on a red dress', () => {
     ['black shoes please', DRESS.replace('white', 'black')],
     ['and a coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
     ["it's cold put a coat on", DRESS.replace('dress', 'dress, tan chain-trim coat')],
+    // So does what a pose is to be taken in.
+    ['sit on a chair in your coat', DRESS.replace('dress', 'dress, tan chain-trim coat')],
+    ['sit on a chair with your hands in your coat pockets', DRESS],
     ['no earrings', DRESS.replace(', earrings', '')],
     ['take the earrings off, they look uncomfortable', DRESS.replace(', earrings', '')],
     ['lose the earrings and make the dress green', 'green v-neck dress, white sneakers'],
