@@ -10,7 +10,7 @@ it.each([
   // A letter missing, doubled, swapped, or another one.
   ['put on the blak dres and sandlas', 'put on the black dress and sandals'],
   ['Trun aroud and kneeel down', 'Turn around and kneel down'],
-  ['a jackit w/ red trosers', 'a jacket w/ red trousers'],
+  ['a jackit w/ red trosers n a skrit w boots', 'a jacket with red trousers and a skirt with boots'],
   // These are words and names of their own.
   ['I heard a skit, and my wok is burnt', 'I heard a skit, and my wok is burnt'],
   ['Stan and my brother Dane are here', 'Stan and my brother Dane are here'],

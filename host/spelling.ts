@@ -6,7 +6,7 @@ const SHORT: ReadonlyMap<string, string> = new Map(
     'u you, r are, ur your, urself yourself, pls please, plz please, thx thanks, ty thanks, tysm thanks',
     'smth something, smthn something, sth something, lil little, rn now, tmrw tomorrow, b4 before, nvm never mind',
     "gimme give me, lemme let me, wanna want to, gonna going to, im i'm, dont don't, cant can't, didnt didn't",
-    "thats that's, whats what's, wats what's, wat what, wit with, sumthin something, youre you're, lets let's, cuz because, tho though, n and, k ok",
+    "thats that's, whats what's, wats what's, wat what, wit with, sumthin something, youre you're, lets let's, cuz because, bc because, tho though, n and, w with, abt about, rly really, k ok",
   ]
     .join(', ')
     .split(', ')
@@ -68,6 +68,7 @@ export function spelledOut(line: string, words: Words): string {
     .replace(/’/g, "'")
     .replace(PICTURES, ' ')
     .replace(YOU_ARE, "you're")
+    .replace(/\bw\/ ?(?=[a-z])/gi, 'with ')
     .replace(/([a-z])\1{2,}/gi, '$1$1')
     .replace(WORD, (word) => SHORT.get(word.toLowerCase()) ?? word)
   const all = whole.match(WORD) ?? []

@@ -114,7 +114,10 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
         WEARS.test(last.line)
       // "Relax and have a seat" is a pose.
       const isRest = part.tool === 'pose' && last?.tool === 'rest'
-      const whole = last && (isMore(part, last) ? last : isReason || isOfThat || isRest ? part : undefined)
+      // "Meh. Got anything in black?" says what the other one is to be.
+      const isOther = part.tool === 'look' && last?.want === 'look other' && /^\W+$/.test(seams[from - 1][0])
+      const isWhole = isReason || isOfThat || isRest || isOther
+      const whole = last && (isMore(part, last) ? last : isWhole ? part : undefined)
       return {
         chance: chance * part.chance * (apart[from - 1] ?? 1),
         parts: whole

@@ -9,7 +9,7 @@ import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
-import { goBack } from './go-back'
+import { changeFromNamed, goBack } from './go-back'
 import { isNearest, lookLine, notesIn } from './look-line'
 import { byDegrees, meansAnother, meansEarrings, namedChange, wornBy } from './named-change'
 import { lineFor } from './opinion'
@@ -84,6 +84,11 @@ export function restyle(
 ): Promise<StyleResult> {
   if (!plan.another && meansAnother(stylist, plan))
     return restyle(stylist, { ...plan, another: true }, job, comes)
+  if (!plan.another && changeFromNamed(stylist, plan)) {
+    job?.drop()
+    comes(true)
+    return goBack(stylist, plan)
+  }
   if (!plan.another && undoesLast(stylist, plan)) {
     job?.drop()
     comes(true)

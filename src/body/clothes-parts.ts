@@ -9,8 +9,9 @@ const SHAPE = [
   '|cropped|pleated|ripped|puffy|cargo)',
 ].join('')
 
-/** After a "no": "no, actually the green one" turns no green down. */
-const CORRECTED = '(?:(?:actually|wait|sorry|i mean) )?the\\b'
+/** After a "no": "no, actually the green one" turns no green down, nor does "no make it green". */
+const CORRECTED =
+  '(?:(?:actually|wait|sorry|i mean) )?(?:the|make(?![- ]?up)|turn|go|put|wear|give|try|show)\\b'
 
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead|ginger`
 
@@ -89,7 +90,7 @@ const PARTS = {
   filler: [
     [
       'the|your|her|you|me|in|on|of|a (?:bit|little)|much|just|now|then|maybe|actually|instead|really|very|so|well|ok(?:ay)?|yes|yeah',
-      `|no(?= ${CORRECTED})|slip|kick|pull|lol|(?:ha)+h?|hm+|um+|uh+|oh|ah|hey|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?`,
+      `|no(?= ${CORRECTED})|slip|kick|pull|lol|(?:ha)+h?|hm+|um+|uh+|oh|ah|hey|nah|nope|wait|sorry|please|pls|thanks|though|rather|as well|too|also|still|(?:can|could|will)(?: (?:you|i|we))?|would (?:you|i|we)|be|any|(?:s?he|they) says?`,
       "|(?:what|how) about|does it come|same|go|try|make|turn|paint|dye|have|got|get|give|show|see|do|dress|add|throw|take|let's|again|something|be so kind as to|kindly|(?:my )?(?:dear|darling|honey|babe)|nail polish",
     ].join(''),
     '你|想|请|给|帮|把|来|试试?|一下|吧|呢|吗|呀|啊|了|的|就|还|能不能|可以|可不可以|看看?',

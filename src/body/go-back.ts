@@ -1,7 +1,10 @@
 import { phrases } from '../companion/phrases'
+import { colorName } from '../looks/colour-names'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
+import { measureLook } from '../looks/look-measure'
 import type { BodyPlan } from './body-plan'
 import { isAsked, type LookDeed } from './deeds'
+import { askedOfClothes } from './said-of-clothes'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -23,6 +26,24 @@ const OF_CLOTHES = phrases(PIECE, ZH_PIECE)
 /** "Put it on again", after it came off. */
 const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
 
+/**
+ * "The black one", to who has worn a black dress since she came, and wears something else now: the change that took it
+ * off. Null for any other line.
+ */
+export function changeFromNamed({ deeds, host }: Stylist, { prompt = '' }: BodyPlan): LookDeed | null {
+  const { on = '', isColour } = askedOfClothes(prompt) ?? {}
+  const catalogue = host.catalogue()
+  if (!catalogue || !isColour || !/ one$/.test(on) || !/\bthe\b/i.test(prompt)) return null
+  const colour = on.replace(/ one$/, '')
+  return deeds.lookAfter(({ selection, tryOn }) => {
+    const { parts, pieces } = measureLook(catalogue, selection)
+    const hero = parts.get('onepiece') ?? parts.get('top')
+    const { hex } = pieces.find(({ garment }) => garment === hero) ?? {}
+    // Sky blue is blue. Teal is only near it.
+    return tryOn !== null && hex !== undefined && ` ${colorName(hex)}`.endsWith(` ${colour}`)
+  })
+}
+
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
 export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   // "The other one", after one of My Looks.
@@ -35,7 +56,7 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   const run = deeds.recent(host.now(), isAsked)
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)
-  const deed = (AT_FIRST.test(prompt) && deeds.firstLook) || former
+  const deed = changeFromNamed(stylist, plan) ?? ((AT_FIRST.test(prompt) && deeds.firstLook) || former)
   const isNewest = stylist.begin('clothes')
   const { undone } = stylist
   if (undone && ON_AGAIN.test(prompt)) {

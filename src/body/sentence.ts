@@ -16,6 +16,10 @@ const OPENING_PRAISE = new RegExp(
   'i',
 )
 
+/** "Ugh, those shoes", "omg yes lol": sounds that ask for nothing. Alone they may be an answer. */
+const SOUND = '(?:u+gh+|ew+|yuck|meh|omg|lmf?ao|lol|bruh|yikes|oof|wow|whoa|tbh|ngl|idk)'
+const SOUNDS = new RegExp(`^(?:${SOUND}\\b[,.!]* *)+(?=\\w)|(?<=\\w[,.!]*) +${SOUND}(?=[ .!]*$)`, 'gi')
+
 /** "Why don't you sit down?" asks for no reason. */
 const PROPOSAL = new RegExp(
   [
@@ -35,7 +39,8 @@ export function sentenceOf(text: string | null | undefined): string {
     .replace(/[‘’]/g, "'")
     .replace(/\s+/g, ' ')
     .trim()
-  return sentence.length > LONGEST ? '' : sentence.replace(OPENING_PRAISE, '').replace(PROPOSAL, '')
+  if (sentence.length > LONGEST) return ''
+  return sentence.replace(SOUNDS, '').replace(OPENING_PRAISE, '').replace(PROPOSAL, '')
 }
 
 /** The part of a sentence that is kept with what it asks for. */

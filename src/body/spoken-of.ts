@@ -23,7 +23,7 @@ const NEW = '(?= on\\b(?! again))'
 const MANY = new RegExp(
   [
     `${CHANGED}(?:them|they|those|these)\\b(?! \\w+s\\b)`,
-    `${PUT}(?:them|those|these)\\b${NEW}|\\b(?:them|those|these)\\b${IN_COLOUR}`,
+    `^(?:[\\w']+,? )?(?:those|these)(?= (?:are|look)\\b)|${PUT}(?:them|those|these)\\b${NEW}|\\b(?:them|those|these)\\b${IN_COLOUR}`,
   ].join('|'),
   'i',
 )

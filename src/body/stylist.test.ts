@@ -469,6 +469,25 @@ describe('looks', () => {
     expect(await text('change back')).toBe('There’s nothing to go back to.')
   })
 
+  it.each(['go back to the black one', 'omg no the black one', 'the black one was better'])(
+    'wears again what she wore in that colour, and paints nothing: %s',
+    async (sentence) => {
+      await ask('wear a black dress')
+      const black = her.wears()
+      await ask('wear a white top and jeans')
+      expect(await ask(sentence)).toMatchObject({ ok: true })
+      expect(her.wears()).toEqual(black)
+      await ask('the blue one')
+      expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(/ blue v-neck dress/)
+    },
+  )
+
+  it('hears what is wanted after a “no” without a comma', async () => {
+    await ask('wear a red dress')
+    await ask('no make the dress black')
+    expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(/ black v-neck dress/)
+  })
+
   it('goes back through all that was done, whatever it was, and takes no heed of what came to nothing', async () => {
     await ask('wear a red dress')
     const red = her.wears()
