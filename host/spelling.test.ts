@@ -6,6 +6,7 @@ it.each([
   // Shorthand, and what no transcript has.
   ['raise ur left amr pls 🙂', 'raise your left arm please'],
   ['ur sooo cute', "you're so cute"],
+  ['boring lmao do a wave, then some cute fits', 'boring lmao, do a wave, then some cute outfits'],
   ['🙂', '🙂'],
   // A letter missing, doubled, swapped, or another one.
   ['put on the blak dres and sandlas', 'put on the black dress and sandals'],

@@ -20,6 +20,12 @@ const SHORT: ReadonlyMap<string, string> = new Map(
 const YOU_ARE =
   /\bu ?r(?= (?:so+|very|really|too|the|an?|not|still|such|cute|funny|amazing|beautiful|gorgeous|pretty|sweet)\b)/gi
 
+/** "A cute fit" and "some fits" are clothes. "It fits" and "a fit of anger" aren't. */
+const FIT =
+  /(?<=\b(?:some|any|more|new|cute|cool|this|that|your|ur|\d) )fit(?=s?\b(?! (?:of|in|me|you|well)\b))/gi
+/** It ends what was said: "boring lmao do a wave". */
+const LAUGH = /(\w,? (?:lmf?ao|lol|omg|haha\w*)) (?=\w)/gi
+
 /** The words that a typed one is compared to. */
 export interface Words {
   /** What people ask her for, the most usual first: her clothes, poses and moves among it. */
@@ -69,6 +75,8 @@ export function spelledOut(line: string, words: Words): string {
     .replace(PICTURES, ' ')
     .replace(YOU_ARE, "you're")
     .replace(/\bw\/ ?(?=[a-z])/gi, 'with ')
+    .replace(FIT, 'outfit')
+    .replace(LAUGH, '$1, ')
     .replace(/([a-z])\1{2,}/gi, '$1$1')
     .replace(WORD, (word) => SHORT.get(word.toLowerCase()) ?? word)
   const all = whole.match(WORD) ?? []

@@ -78,7 +78,11 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     if (isOfClothes && !isDressed && menu.outfits.length > 0) return [look(line)]
     const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
     const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
-    return isOtherDance ? deedsOf({ want: ANY_DANCE, line }, situation) : changed({ want, line }, last)
+    // Her hair may have been spoken of since.
+    const isRightAfter = thoughts.at(-1)?.deeds.includes(last.at(-1)!) ?? false
+    return isOtherDance
+      ? deedsOf({ want: ANY_DANCE, line }, situation)
+      : changed({ want, line }, last, isRightAfter)
   }
   const [kind, name] = want.split(' ')
   switch (want === 'look pick' ? 'pick' : kind === 'motion' ? name : kind) {
@@ -131,7 +135,11 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
 }
 
 /** The last wish in another way, as far as she can. */
-async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise<readonly ToolCall[]> {
+async function changed(
+  { want, line }: Part,
+  last: readonly ToolCall[],
+  isRightAfter: boolean,
+): Promise<readonly ToolCall[]> {
   const { tool, args, tells, isRefused, about } = last.at(-1)!
   const { action, prompt } = Object(args[0])
   const isBack = want.startsWith('back')
@@ -140,7 +148,8 @@ async function changed({ want, line }: Part, last: readonly ToolCall[]): Promise
   if (isBack && tool === 'photo') return [look(line)]
   if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
-  if (tells && isRefused) {
+  // "Other ones", of the shoes that she wears already, says all there is to know.
+  if (tells && isRefused && isRightAfter && want !== 'look other') {
     const wish = about ?? prompt
     return [{ ...inWords(tool, action, `${wish}, ${line}`), about: wish }]
   }

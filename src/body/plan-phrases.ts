@@ -80,7 +80,7 @@ export const SHOW = phrases(
       // "Options for the flight" are no clothes.
       '(?:(?:options|choices|styles)(?! (?:for|to|of|on|about|in)\\b)|(?:(?!how|what)[^ ]+ ){0,2}(?:outfits|looks))',
     ].join(''),
-    'fashion show|runway|catwalk|a few (?:options|outfits|looks)',
+    'give me (?:some|a few|several|more|[2-4]) (?:[^ ]+ )?outfits|fashion show|runway|catwalk|a few (?:options|outfits|looks)',
     '(?:show(?: me)?|present|open|look (?:in|into|through)|go through) (?:all )?your (?:whole )?(?:wardrobe|closet|clothes|dresses)',
     'some (?:options|outfits|looks) to (?:choose|pick) from',
     'what (?:else )?(?:outfits|looks|clothes) (?:do )?you have|what (?:else )?can you wear',
