@@ -237,6 +237,10 @@ it('asks her page for both when the second line changes a wish that she couldnâ€
   const refused = { ...wish, deeds: wish.deeds.map((deed) => ({ ...deed, isRefused: true as const })) }
   const { deeds } = await hears('a grey one', MENU, [refused])
   expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'put on a cardigan, a grey one' }])
+  // "It" is her hair then.
+  const spoken = [refused, await hears('now put your hair up', MENU, [refused])]
+  const { deeds: after } = await hears('ok make it pink then', MENU, spoken)
+  expect(after[0]?.args).toEqual([{ action: 'look', prompt: 'ok make it pink then' }])
 })
 
 it('tells her page what she gets changed for, though she is to do more', async () => {
