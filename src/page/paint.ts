@@ -103,7 +103,8 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   const talks = speaking || page.voice.queued(now)
   const busy = reduce || talks || hasClip(avatar)
   const gesture = idleFace(page, avatar, now, busy || page.feels || shows)
-  const idle = page.shiftedWeight.follow(gesture, now, !busy && standsNaturally(avatar))
+  const stands = !busy && standsNaturally(avatar)
+  const idle = page.shiftedWeight.follow(gesture, now, stands, page.view.showsLegs())
   const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
   const expression = frameExpression(clip, felt, mood, idle)
   return {

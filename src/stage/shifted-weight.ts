@@ -7,6 +7,11 @@ const SHIFT = 'naturalShift'
 const TIME = Object.freeze({ stands: [7, 18], goes: [1.5, 2.3], back: 0.9 } as const)
 /** How far from either end she may come to rest, 0 to 1: nobody stands alike twice. */
 const LOOSE = 0.2
+/**
+ * The part of the way that is left where her legs don't show: nobody sees there which one she stands on, and her head
+ * would go by a hand's breadth each time.
+ */
+const UNSEEN = 0.3
 
 /**
  * Lets her rest on one hip and go over to the other now and then, while she stands in her own stance. Anywhere else she
@@ -24,8 +29,8 @@ export class ShiftedWeight {
     this.random = random
   }
 
-  /** This frame's face (`now` in ms) with her weight where it has got to. */
-  follow(face: ChannelWeights, now: number, natural: boolean): ChannelWeights {
+  /** This frame's face (`now` in ms) with her weight where it has got to. `legs` tells whether they show. */
+  follow(face: ChannelWeights, now: number, natural: boolean, legs: boolean): ChannelWeights {
     const t = now / 1000
     if (natural !== this.stands) {
       this.stands = natural
@@ -34,7 +39,8 @@ export class ShiftedWeight {
     }
     if (t >= this.nextAt) {
       const loose = LOOSE * this.random()
-      this.go(!this.over, this.over ? loose : 1 - loose, t, this.draw(TIME.goes))
+      const weight = this.over ? loose : 1 - loose
+      this.go(!this.over, legs ? weight : UNSEEN * weight, t, this.draw(TIME.goes))
       this.nextAt = this.arrivesAt + this.draw(TIME.stands)
     }
     const weight = this.move.at(t)

@@ -161,6 +161,11 @@ export class StageView {
     return this.held?.zoomed === true
   }
 
+  /** She isn't cut off at her waist, nor close up. */
+  showsLegs(): boolean {
+    return !this.bustOn && !this.zoomed()
+  }
+
   /** Zoomed or turned, and not on its way back. */
   changed(): boolean {
     return this.zoomed() || this.held?.turned === true

@@ -23,6 +23,7 @@ import { resolveChannels } from './bind-face'
 import { VISEMES } from './face-channels'
 import { faceStage } from './face-stage'
 import { headAhead } from './pose-head'
+import { carriedHead } from './seat-eyes'
 
 const ARKIT = [
   'eyeBlinkLeft',
@@ -196,6 +197,8 @@ describe('eye contact', () => {
         .sub(avatar.bones.head!.getWorldPosition(new Vector3())),
     )
     expect(ball.getVertexPosition(2, new Vector3()).distanceTo(socket)).toBeLessThan(0.001)
+    // Whoever frames her face finds it there, too.
+    expect(carriedHead(avatar.bones).distanceTo(new Vector3(0.013, 0, 0))).toBeLessThan(0.001)
   })
 
   it('never twists her neck or eyes for someone behind her', () => {

@@ -18,6 +18,8 @@ interface Carried {
   /** The ball's shapes, and how far each carries it, in the bone's own space. */
   readonly shapes: BufferGeometry['morphAttributes']['position']
   readonly shifts: readonly Vector3[]
+  /** How far they carry it now, in the head's space. */
+  readonly way: Vector3
 }
 
 /** The share of a ball's vertices that tells how a shape carries it: those nearest to the plane through its middle. */
@@ -27,6 +29,7 @@ const known = new WeakMap<Object3D, Carried | null>()
 const shift = new Vector3()
 const turned = new Vector3()
 const vertex = new Vector3()
+const way = new Vector3()
 
 /**
  * Keeps her eyeballs in their sockets. Shapes move a ball before its bone turns it: where a shape tilts her head, an
@@ -51,8 +54,25 @@ export function seatEyes({ bones, morphMeshes, baseQuaternions, eyeForward }: Av
     shift.set(0, 0, 0)
     for (let i = 0; i < shifts.length; i++) shift.addScaledVector(shifts[i], ball.morphTargetInfluences![i])
     turned.copy(shift).applyQuaternion(eye.quaternion)
-    eye.position.copy(seat).add(shift.applyQuaternion(base)).sub(turned)
+    carried.way.copy(shift.applyQuaternion(base))
+    eye.position.copy(seat).add(shift).sub(turned)
   }
+}
+
+/**
+ * How far this frame's shapes carry her head from where its bone has it, in the bone's space: with her weight on her other
+ * leg it is a hand's breadth. The vector given is the same one each time.
+ */
+export function carriedHead({ eye: { l, r } }: Avatar3D['bones']): Vector3 {
+  way.set(0, 0, 0)
+  let eyes = 0
+  for (const eye of [l, r]) {
+    const carried = eye && known.get(eye)
+    if (!carried) continue
+    way.add(carried.way)
+    eyes++
+  }
+  return way.divideScalar(Math.max(1, eyes))
 }
 
 function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], seat: Vector3): Carried | null {
@@ -78,7 +98,7 @@ function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[], sea
       for (const { i } of beside) sum.add(vertex.fromBufferAttribute(shape, i))
       return sum.divideScalar(beside.length).applyMatrix3(turn)
     })
-    return { ball, seat, shapes, shifts }
+    return { ball, seat, shapes, shifts, way: new Vector3() }
   }
   return null
 }

@@ -2,6 +2,7 @@ import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { modelMatrices } from '../../options/authored-pose'
 import type { Frames } from '../../skeleton/frames'
 import type { Avatar3D } from '../avatar3d'
+import { carriedHead } from '../face/seat-eyes'
 import { measured } from '../kept-measures'
 import { forEachVertex } from '../rig/posed-vertices'
 import { boxCorner, framingBox, type ImagePoint } from './camera'
@@ -14,6 +15,10 @@ export interface LayoutBoxes {
   readonly bounds: PixelBox
   /** A square about her head; null for a figure without a head. */
   readonly faceBounds: PixelBox | null
+}
+
+interface HeadDisc extends ImagePoint {
+  readonly radius: number
 }
 
 const point = new Vector3()
@@ -90,20 +95,23 @@ export function crownProjection(avatar: Avatar3D): ImagePoint | null {
 }
 
 /** Where her head is on the image now, and its radius there, in logical pixels. Null for a figure without a head. */
-export function headProjection(avatar: Avatar3D): (ImagePoint & { readonly radius: number }) | null {
+export const headProjection = (avatar: Avatar3D): HeadDisc | null => headDisc(avatar, ORIGIN)
+
+/** With her head so far from where its bone has it, in the bone's space. */
+function headDisc(avatar: Avatar3D, way: Vector3): HeadDisc | null {
   const { headReferencePoint, headRadius, bones } = avatar
   if (!headReferencePoint || !bones.head) return null
   bones.head.updateWorldMatrix(true, false)
-  point.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
+  point.copy(headReferencePoint).add(way).applyMatrix4(bones.head.matrixWorld)
   const { x, y } = avatar.project(point)
   const beside = edge.setFromMatrixColumn(avatar.camera.matrixWorld, 0).multiplyScalar(headRadius).add(point)
   const radius = avatar.project(beside).x - x
   return Number.isFinite(x + y + radius) ? { x, y, radius } : null
 }
 
-/** A square about her face where it is on the image now, not where it is while she stands. */
+/** A square about her face where it is seen on the image now, not where it is while she stands. */
 export function faceBox(avatar: Avatar3D): PixelBox | null {
-  const head = headProjection(avatar)
+  const head = headDisc(avatar, carriedHead(avatar.bones))
   if (!head) return null
   const { x, y, radius } = head
   return [x - radius, y - radius, 2 * radius, 2 * radius]
