@@ -333,6 +333,10 @@ it.each([
     await vi.runAllTimersAsync()
   }
   expect(her.stylist.isPosedForIt()).toBe(isPosed)
+  // What is chosen in a menu later has nothing to do with that line.
+  await vi.advanceTimersByTimeAsync(2000)
+  her.stylist.dress({ since: her.stylist.host.now() })
+  expect(her.stylist.isPosedForIt()).toBe(false)
 })
 
 it('has no clothes cut as she is to kneel lower', async () => {

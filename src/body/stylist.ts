@@ -182,12 +182,15 @@ export class Stylist {
     return kind === 'pose' ? poses.ahead({ prompt }) : null
   }
 
-  /** Notes that her look is about to change. Of a show that waited for it the user may still pick a look. */
-  dress({ isSaved = false } = {}): void {
+  /**
+   * Notes that her look is about to change. Of a show that waited for it the user may still pick a look.
+   * @param since When it was asked for, ms: in a menu that is now, whatever was said before.
+   */
+  dress({ isSaved = false, since = this.heardAt } = {}): void {
     if (this.showing?.ready) this.leaveShow()
     else if (this.aside?.isPicked) this.aside = null
     this.undone = null
-    this.dressedFor = this.heardAt
+    this.dressedFor = since
     const { looks } = this.host
     const before = looks.place()
     this.deeds.note({

@@ -38,7 +38,7 @@ export const lookCommands = (page: Page) => ({
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
       page.studios.route?.giveWay('clothes')
-      page.studios.stylist?.dress()
+      page.studios.stylist?.dress({ since: performance.now() })
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       const { preview, notes, message } = looks.state
       // Where no look came of it, the first of them is told already.

@@ -29,7 +29,7 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
     return false
   }
   studios.endPosing()
-  studios.stylist?.dress({ isSaved: saved !== undefined })
+  studios.stylist?.dress({ isSaved: saved !== undefined, since: performance.now() })
   return looks.wear(look, { label: look.name ?? '' })
 }
 
