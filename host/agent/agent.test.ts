@@ -227,6 +227,8 @@ it(
       [['blow us a kiss', 'a huge one lol'], 'blow-kiss'],
       [['wave to the bus', 'and its driver too'], 'wave'],
       [['blow me a kiss', 'slower, I was yawning'], 'blow-kiss'],
+      [['wave at me', 'your shoes look odd', 'fix it'], 'look'],
+      [['wave at me', 'can you do the splits'], 'body-pose'],
       [['which shoes do you like best?', 'ok, let me see them'], 'look'],
     ],
   ),

@@ -2,7 +2,7 @@ import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
-import { deedsOf, lacks, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
+import { clothesIn, deedsOf, lacks, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
 import { hear, LEANING, type Part } from './hear'
 
 /** What the agent knows when a line comes. */
@@ -24,6 +24,8 @@ export interface Thought extends Answer {
   readonly deeds: readonly ToolCall[]
   /** What she says once they are under way, to what else the line asks. */
   readonly besides: string
+  /** What of her clothes the line only remarks on: "fix it" may come next. */
+  readonly clothes?: string
 }
 
 export const NOTHING: Thought = {
@@ -88,9 +90,16 @@ export async function think(typed: string, situation: Situation): Promise<Though
   }
 }
 
+/** What was just spoken of is to be put right. */
+const FIX = /\b(?:fix|change|sort) (?:it|that|them|those)\b/i
+
 /** What one part of a line comes to. */
-async function meet({ want, line }: Part, situation: Situation): Promise<Thought> {
+async function meet(part: Part, situation: Situation): Promise<Thought> {
   const { thoughts } = situation
+  const { clothes } = thoughts.at(-1) ?? {}
+  // Her page hasn't heard the remark.
+  const isFix = clothes && FIX.test(part.line)
+  const { want, line } = isFix ? { want: 'look', line: `change your ${clothes}` } : part
   const told = thoughts.findLast(({ topic }) => TOLD.test(topic))
   // "Another one", after a joke.
   const isMore = LEANING.has(want) && told !== undefined
@@ -102,7 +111,7 @@ async function meet({ want, line }: Part, situation: Situation): Promise<Thought
     const isOfColour = said.topic === 'clothes called' && /colou?r|颜色/i.test(line)
     return said.topic === 'clothes' || isOfColour
       ? { ...NOTHING, topic: 'clothes', deeds: [whatSheWears(line)] }
-      : { ...NOTHING, ...said }
+      : { ...NOTHING, ...said, clothes: clothesIn(line) }
   }
   return {
     ...NOTHING,

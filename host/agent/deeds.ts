@@ -236,6 +236,12 @@ const inWords = (tool: Tool, action: string, prompt: string): ToolCall => ({
 export const look = (line: string): ToolCall => inWords('look', 'look', line)
 
 const WORN = new RegExp(`\\b(?:${PIECE})\\b|${ZH_PIECE}`, 'i')
+const HERS = /\b(?:your?|that|those)\b/i
+
+/** What of her clothes a remark is about: "shoes". Empty for any other. */
+export const clothesIn = (line: string): string =>
+  (HERS.test(line) && (WORN.exec(line) ?? /\b(?:outfit|clothes)\b/i.exec(line))?.[0]) || ''
+
 const ON_HER_FEET = /\bfeet\b|脚/
 /** What a line asks, and not what stands around it: "what are those on your feet, I haven't got my glasses on". */
 const ASKED = /\b(?:what|which|where|how|are|is|do|did)\b[^,.;!?]*/i

@@ -159,7 +159,9 @@ async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Jud
   return { line, want: tool === 'talk' ? tool : want, tool, chance, isCare }
 }
 
-const LEAD = /^(?:(?:and|now|then|next|so|ok|okay|right)\b[ ,]*)+(?=\w)/i
+/** "Can you do a squat?" asks to see one, if she knows it. */
+const LEAD =
+  /^(?:(?:and|now|then|next|so|ok|okay|right|(?:can|could) (?:you|u|ya) (?:please |pls )?(?=do\b))\b[ ,]*)+(?=\w)/i
 /** How likely a move is, to be named outright. */
 const NAMED = 0.8
 

@@ -14,7 +14,10 @@ const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^换一个：.*（我自己的姿势）。$/, '换了一个！'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
   [/^This character has no look rules\b.*/, 'I have nothing but my fur to wear. It goes with everything!'],
-  [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],
+  [
+    /\bDescribing a pose is available on the Mac\. Nothing changed\./,
+    'I don’t know that pose yet. But I can kneel, cross my arms or do a lunge, for example!',
+  ],
   [/\bThis character\b/g, 'I'],
   [/, so this is the closest\. Here is the closest:/, '. Here is the closest:'],
   [/\bwhere she is\b/g, 'where I am'],

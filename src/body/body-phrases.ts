@@ -76,7 +76,7 @@ export const MOTION = phrases(
   oneOf(
     'dance|dancing|back ?flip|flip|cartwheel|somersault|kick|punch|jump|jumping|hop|spin|twirl',
     'wave|waving|clap|cheer|celebrate|run|running|jog|walk|walking|stroll|strut',
-    'shake|wiggle|groove|boogie|floss|moonwalk|juggle|box|boxing|stretch out|workout|exercise|nod|shrug',
+    'shake|wiggle|groove|boogie|floss|moonwalk|juggle|box|boxing|stretch(?: yourself)? out|workout|exercise|nod|shrug',
     'come closer|step back|follow',
   ),
   oneOf(

@@ -252,6 +252,7 @@ describe('what a sentence asks of her', () => {
     ['sit tight', ''],
     ['have a good stretch', 'pose arms-overhead'],
     ['that’s a stretch', ''],
+    ['kneel down and stretch yourself out a bit', 'pose kneel'],
     ['are you lying', ''],
     ['my back hurts from sitting', ''],
     ['my sitting pose', 'pose Sitting 1'],
