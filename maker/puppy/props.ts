@@ -134,9 +134,10 @@ const HAT_OUTLINE = [
 const HAT = { at: [0.022, 0.4125, 0.066], over: 0.1, aside: 0.18 } as const
 /**
  * It comes flying over the back of her head, and goes the same way: straight from behind her head, half of it went through her
- * skull, and out of her head it would be a stub on her crown.
+ * skull, and out of her head it would be a stub on her crown. It waits no higher than her crown and no farther back than her
+ * body: unseen as it is there, it is measured with her.
  */
-const HAT_FROM: Vec3 = [0, 0.46, -0.24]
+const HAT_FROM: Vec3 = [0, 0.415, -0.21]
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1
