@@ -90,19 +90,17 @@ function topOf(avatar: Avatar3D, headCenter: Vector3): number[] {
 export function crownProjection(avatar: Avatar3D): ImagePoint | null {
   const { crownReferencePoint, bones } = avatar
   if (!crownReferencePoint || !bones.head) return null
-  const crown = avatar.project(point.copy(crownReferencePoint).applyMatrix4(bones.head.matrixWorld))
+  point.copy(crownReferencePoint).add(carriedHead(bones)).applyMatrix4(bones.head.matrixWorld)
+  const crown = avatar.project(point)
   return Number.isFinite(crown.x) && Number.isFinite(crown.y) ? crown : null
 }
 
 /** Where her head is on the image now, and its radius there, in logical pixels. Null for a figure without a head. */
-export const headProjection = (avatar: Avatar3D): HeadDisc | null => headDisc(avatar, ORIGIN)
-
-/** With her head so far from where its bone has it, in the bone's space. */
-function headDisc(avatar: Avatar3D, way: Vector3): HeadDisc | null {
+export function headProjection(avatar: Avatar3D): HeadDisc | null {
   const { headReferencePoint, headRadius, bones } = avatar
   if (!headReferencePoint || !bones.head) return null
   bones.head.updateWorldMatrix(true, false)
-  point.copy(headReferencePoint).add(way).applyMatrix4(bones.head.matrixWorld)
+  point.copy(headReferencePoint).add(carriedHead(bones)).applyMatrix4(bones.head.matrixWorld)
   const { x, y } = avatar.project(point)
   const beside = edge.setFromMatrixColumn(avatar.camera.matrixWorld, 0).multiplyScalar(headRadius).add(point)
   const radius = avatar.project(beside).x - x
@@ -111,7 +109,7 @@ function headDisc(avatar: Avatar3D, way: Vector3): HeadDisc | null {
 
 /** A square about her face where it is seen on the image now, not where it is while she stands. */
 export function faceBox(avatar: Avatar3D): PixelBox | null {
-  const head = headDisc(avatar, carriedHead(avatar.bones))
+  const head = headProjection(avatar)
   if (!head) return null
   const { x, y, radius } = head
   return [x - radius, y - radius, 2 * radius, 2 * radius]
