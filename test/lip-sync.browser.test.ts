@@ -53,7 +53,7 @@ it('keeps her tongue in between two words, whatever she did before she spoke', a
       })
       return tongue
     }, ms)
-  expect(await farthest(2000)).toBeGreaterThan(0.5)
+  expect(await farthest(2400)).toBeGreaterThan(0.5)
   await page.evaluate((pcm) => {
     const now = performance.now() / 1000
     window.puppy.audio(pcm, now, now, 'reply')

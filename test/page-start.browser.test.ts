@@ -191,21 +191,24 @@ describe('the page', () => {
     await stage.page.reload()
     await stage.until('ready')
     await stage.page.unroute(lost)
-    const [before, after] = await stage.page.evaluate(async () => {
-      const { character, simulation, puppy } = window
-      const has = () => {
+    const has = () =>
+      stage.page.evaluate(() => {
+        const { character } = window
         let smallest = Number.POSITIVE_INFINITY
         character.model!.traverse((node) => {
           const { map } = (node as Mesh<BufferGeometry, MeshStandardMaterial>).material ?? {}
           if (map) smallest = Math.min(smallest, (map.image as ImageBitmap).width)
         })
         return { poses: character.poseDirector !== null, isPainted: smallest > 1 }
-      }
-      const first = has()
-      puppy.visible(true)
-      await simulation.run(40_000)
-      return [first, has()]
-    })
+      })
+    const before = await has()
+    await stage.call('visible', true)
+    // Files take their own time, whatever the clock says: she would give up on them.
+    for (let second = 0; second < 40; second++) {
+      await stage.page.evaluate(() => window.simulation.run(1000))
+      await wait(50)
+    }
+    const after = await has()
     expect(before).toEqual({ poses: false, isPainted: false })
     expect(after).toEqual({ poses: true, isPainted: true })
     expect((await stage.messages()).filter(({ user }) => user)).toHaveLength(1)
