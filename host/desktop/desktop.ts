@@ -14,15 +14,15 @@ import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
 import { Orders } from './orders'
 import { Posing } from './posing'
-import { part, Show } from './show'
+import { elementOf, Show } from './show'
 import { TopLine } from './top-line'
 import { Wardrobe } from './wardrobe'
 
 const slug = new URLSearchParams(location.search).get('character') ?? 'puppy'
 const LOOK_KEY = `desktop-look:${slug}`
 
-part('name').textContent = nameOf(slug)
-part('characters').append(
+elementOf('name').textContent = nameOf(slug)
+elementOf('characters').append(
   ...[...CHARACTERS].map(([id, label]) => {
     const link = document.createElement('a')
     link.href = `/desktop/?character=${id}`
@@ -44,8 +44,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     her.repaint()
     return said
   }
-  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(orders.act(...choice)))
-  const tell = part<HTMLFormElement>('tell')
+  mountCompanionControls(elementOf('companion'), rig, null, (...choice) => shown(orders.act(...choice)))
+  const tell = elementOf<HTMLFormElement>('tell')
   tell.hidden = false
   let told = 0
   tell.addEventListener('submit', async (event) => {
@@ -89,7 +89,7 @@ function tellRefusals({ appearance, options }: Avatar3D, top: TopLine): () => vo
 /** Her looks and poses as cards, and looks in words. */
 async function openLooks(her: HerWindow, usual: ProposedLook): Promise<Wardrobe> {
   const wardrobe = new Wardrobe(her, slug, usual, LOOK_KEY, () => panel.show())
-  const panel = new LooksPanel(part('looks'), wardrobe)
+  const panel = new LooksPanel(elementOf('looks'), wardrobe)
   await wardrobe.open().catch((error: unknown) => {
     wardrobe.message = messageOf(error)
   })
@@ -117,11 +117,11 @@ function bringUpOpened(): void {
 
 async function start(): Promise<void> {
   const show = new Show(slug, nameOf(slug))
-  const whole = part('whole')
-  const top = new TopLine(part('status'))
+  const whole = elementOf('whole')
+  const top = new TopLine(elementOf('status'))
   let posing: Posing | null = null
   let followRefusals = () => {}
-  const her = await HerWindow.open(slug, part('stage'), {
+  const her = await HerWindow.open(slug, elementOf('stage'), {
     voice: (now) => show.signal(now),
     drawn(avatar) {
       show.frame(avatar)
@@ -135,10 +135,10 @@ async function start(): Promise<void> {
   })
   whole.addEventListener('click', () => {
     her.showWhole()
-    part('stage').focus()
+    elementOf('stage').focus()
   })
-  part('near').hidden = false
-  part('near').addEventListener('click', () => her.approach('closer'))
+  elementOf('near').hidden = false
+  elementOf('near').addEventListener('click', () => her.approach('closer'))
   const { avatar } = her
   const usual = await usualLook(slug)
   let status = 'here'
@@ -152,8 +152,8 @@ async function start(): Promise<void> {
     avatar.motion?.stop()
     her.repaint()
   }
-  window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
-  part('options').addEventListener('input', () => her.repaint())
+  window.PellitonAvatar3D!.mountOptions(elementOf('options'), avatar.options, LOOK_KEY, stand)
+  elementOf('options').addEventListener('input', () => her.repaint())
   const wardrobe = avatar.options && (await openLooks(her, usual))
   posing =
     wardrobe && avatar.poseDirector && new Posing(avatar, avatar.poseDirector, her.walks, wardrobe.deeds)
@@ -169,6 +169,6 @@ async function start(): Promise<void> {
 
 start()
   .catch((error: Error) => {
-    part('status').textContent = error.message
+    elementOf('status').textContent = error.message
   })
   .finally(() => document.querySelector('.arriving')?.classList.remove('arriving'))

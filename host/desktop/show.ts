@@ -22,7 +22,8 @@ export class Show {
     private readonly slug: string,
     private readonly name: string,
   ) {
-    for (const backdrop of BACKDROPS) part('backdrop').append(new Option(BACKDROP_LABELS[backdrop], backdrop))
+    for (const backdrop of BACKDROPS)
+      elementOf('backdrop').append(new Option(BACKDROP_LABELS[backdrop], backdrop))
   }
 
   /** She is here: her moves can be chosen, and a film can begin. */
@@ -44,12 +45,12 @@ export class Show {
       move(label ?? id, () => play(id)),
     )
     if (moves.length > 0) moves.unshift(move('Stop', () => motion?.stop()))
-    part('moves').replaceChildren(...moves)
-    part('say').addEventListener('submit', (event) => {
+    elementOf('moves').replaceChildren(...moves)
+    elementOf('say').addEventListener('submit', (event) => {
       event.preventDefault()
       void this.say()
     })
-    const record = part<HTMLButtonElement>('record')
+    const record = elementOf<HTMLButtonElement>('record')
     record.disabled = false
     record.addEventListener('click', () => (this.recorder ? void this.end() : this.begin()))
   }
@@ -72,11 +73,11 @@ export class Show {
     const { seconds } = recorder
     if (seconds === null) return
     const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-    part('record').textContent = `Stop · ${time}`
+    elementOf('record').textContent = `Stop · ${time}`
   }
 
   private begin(): void {
-    const backdrop = backdropOf(part<HTMLSelectElement>('backdrop').value)
+    const backdrop = backdropOf(elementOf<HTMLSelectElement>('backdrop').value)
     this.recorder = new ShowRecorder(backdrop, this.voice.record())
     this.film(true)
   }
@@ -89,9 +90,9 @@ export class Show {
   }
 
   private film(on: boolean): void {
-    part('record').classList.toggle('on', on)
-    part('record').textContent = on ? 'Stop' : 'Record'
-    part<HTMLSelectElement>('backdrop').disabled = on
+    elementOf('record').classList.toggle('on', on)
+    elementOf('record').textContent = on ? 'Stop' : 'Record'
+    elementOf<HTMLSelectElement>('backdrop').disabled = on
     if (!this.her) return
     this.her.recording = on
     // Before a camera she stands as on a stage.
@@ -100,7 +101,7 @@ export class Show {
   }
 
   private async say(): Promise<void> {
-    const field = part<HTMLInputElement>('line')
+    const field = elementOf<HTMLInputElement>('line')
     const text = field.value.trim()
     if (!text) return
     field.value = ''
@@ -124,7 +125,7 @@ export class Show {
 }
 
 function showFilm(film: Blob, name: string): void {
-  const place = part('film')
+  const place = elementOf('film')
   const before = place.querySelector('video')
   if (before) URL.revokeObjectURL(before.src)
   const player = document.createElement('video')
@@ -143,7 +144,7 @@ function showFilm(film: Blob, name: string): void {
   place.replaceChildren(player, save)
 }
 
-export function part<Kind extends HTMLElement>(id: string): Kind {
+export function elementOf<Kind extends HTMLElement>(id: string): Kind {
   const element = document.getElementById(id)
   if (!element) throw new Error(`The desktop's page has no ${id}`)
   return element as Kind

@@ -2,7 +2,7 @@ import { isChinese } from '../../src/companion/normalize-request'
 import { simplified } from '../../src/companion/simplified'
 
 /** What tells of a sentence's wording: each trait with how much it counts. */
-export type Traits = ReadonlyMap<string, number>
+export type Wording = ReadonlyMap<string, number>
 
 /** How a word begins and ends tells something of one that nobody has said before: "fiercer". */
 const PART = 0.3
@@ -25,12 +25,12 @@ export const bare = (sentence: string): string =>
 export function countTraits(sentences: readonly { readonly text: string }[]): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   for (const { text } of sentences)
-    for (const trait of traitsOf(text).keys()) counts.set(trait, (counts.get(trait) ?? 0) + 1)
+    for (const trait of wordingOf(text).keys()) counts.set(trait, (counts.get(trait) ?? 0) + 1)
   return counts
 }
 
 /** The traits of a bare sentence. */
-export function traitsOf(sentence: string): Traits {
+export function wordingOf(sentence: string): Wording {
   const traits = new Map<string, number>()
   const add = (trait: string, weight = 1) => traits.set(trait, weight)
   if (isChinese(sentence)) {

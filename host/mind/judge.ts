@@ -1,4 +1,4 @@
-import { countTraits, type Traits, traitsOf } from './features'
+import { countTraits, type Wording, wordingOf } from './features'
 import type { Meaning } from './meaning'
 
 export interface Sentence {
@@ -29,7 +29,7 @@ const surenessAmong = (options: number): number => 6 + 3 * Math.log(options)
 export class Judge {
   /** How many examples have each trait. */
   private readonly counts: ReadonlyMap<string, number>
-  private readonly words: readonly Traits[]
+  private readonly words: readonly Wording[]
   /** How much each example speaks for each option: a row for each. */
   private readonly learned: readonly Float64Array[]
 
@@ -71,8 +71,8 @@ export class Judge {
   }
 
   /** Rare traits tell most. The squares of all weights add up to 1. */
-  private weighed(text: string): Traits {
-    const weights = [...traitsOf(text)].map(([trait, amount]) => {
+  private weighed(text: string): Wording {
+    const weights = [...wordingOf(text)].map(([trait, amount]) => {
       const rarity = Math.log((this.examples.length + 1) / ((this.counts.get(trait) ?? 0) + 0.5))
       return [trait, amount * rarity] as const
     })

@@ -1,4 +1,4 @@
-import { traitsOf } from './features'
+import { wordingOf } from './features'
 import type { Sentence } from './judge'
 import { product } from './matrices'
 import type { Meaning } from './meaning'
@@ -106,7 +106,7 @@ export class Net {
   }
 
   inputsOf(text: string): Inputs {
-    return [...traitsOf(text)].flatMap(([trait, amount]) => {
+    return [...wordingOf(text)].flatMap(([trait, amount]) => {
       const row = this.rows.get(trait)
       return row === undefined ? [] : [[row, amount] as const]
     })

@@ -13,9 +13,9 @@ import {
   mirrored,
   movesArms,
   movesLegs,
+  NAMED_SIDES,
   NOTHING,
   OF_ARM,
-  SIDES,
   setsFeet,
   shapesHands,
   tellsBody,
@@ -24,7 +24,7 @@ import type { PosePart } from './read-poses'
 import { revised } from './revise'
 import { onHer, staysIn } from './stay'
 import { isStep, stepped } from './step'
-import { poseIn, type ToldPose, talkIn, together } from './told-pose'
+import { type HeardPose, poseIn, talkIn, together } from './told-pose'
 import { written } from './written'
 
 /** From here on a line is about her clothes, whatever it names beside them. */
@@ -160,10 +160,10 @@ export async function askedOfPose(line: string, how: HowSheIs, last = ''): Promi
 /** Her arms or her legs do something that isn't just a mood: "look sad" is for her face then. */
 const isPosed = (pose: PosePart): boolean =>
   !pose.isFeeling &&
-  (isWhole(pose) || SIDES.some((side) => pose.sides[side].shoulder && !hangs(pose.sides[side])))
+  (isWhole(pose) || NAMED_SIDES.some((side) => pose.sides[side].shoulder && !hangs(pose.sides[side])))
 
 /** A feeling as her face alone shows it; anything else as it is. */
-function faceOf(told: ToldPose): ToldPose {
+function faceOf(told: HeardPose): HeardPose {
   const { isFeeling, face, head, reply } = told.part
   if (!isFeeling) return told
   const part = { face, head, reply, sides: NOTHING }

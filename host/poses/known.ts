@@ -38,7 +38,7 @@ export const SIDE =
   /\b(?:left|right) (?=(?:hand|arm|fist|finger|thumb|palm|elbow|shoulder|leg|foot|knee|thigh|hip|ear|eye|cheek|side)s?\b)/g
 
 /** "Pretend to be a cat" is "cat", and "your left hand" is "your hand". */
-const bare = (words: string): string => {
+const withoutFrame = (words: string): string => {
   const line = normalizeRequest(words)
   const told = line.replace(FRAME, '').replace(SOMEBODY, '').replace(YOU, '').replace(THEIR, 'your')
   return told.replace(ARTICLE, '').replace(SIDE, '') || line
@@ -62,11 +62,11 @@ const SIGNS: readonly string[] = [
 const NAMED = readPoses('known-poses.txt')
 const PARTS = readPoses('parts.txt')
 const asked = examplesOf('poses')
-const taken = new Set([...NAMED, ...PARTS].flatMap(({ said }) => said.map(bare)))
+const taken = new Set([...NAMED, ...PARTS].flatMap(({ said }) => said.map(withoutFrame)))
 const LIBRARY = POSE_LIBRARY.map(
   ({ id, spec, description }): KnownPose => ({
     name: spec.name ?? id,
-    said: [description, ...(asked[id] ?? []).filter((wish) => !taken.has(bare(wish)))],
+    said: [description, ...(asked[id] ?? []).filter((wish) => !taken.has(withoutFrame(wish)))],
     part: {
       ...partOf(spec),
       ...(FEELINGS.includes(id) && { isFeeling: true as const }),
@@ -76,7 +76,7 @@ const LIBRARY = POSE_LIBRARY.map(
   }),
 )
 
-const GISTS = new Gists(PARTS.flatMap((part) => part.said.map((line) => [bare(line), part] as const)))
+const GISTS = new Gists(PARTS.flatMap((part) => part.said.map((line) => [withoutFrame(line), part] as const)))
 
 /** What a line tells of her limbs, part by part. */
 export const toldIn = (line: string): readonly Told<KnownPose>[] => GISTS.read(line)
@@ -93,7 +93,7 @@ const idOf = ({ name }: KnownPose): string => name.replaceAll(' ', '-')
 const among = (known: readonly KnownPose[], learned: string) => ({
   learned,
   examples: {
-    ...Object.fromEntries(known.map((pose) => [idOf(pose), pose.said.map(bare)])),
+    ...Object.fromEntries(known.map((pose) => [idOf(pose), pose.said.map(withoutFrame)])),
     none: examplesOf('no-poses').none,
   },
 })
@@ -102,7 +102,7 @@ const among = (known: readonly KnownPose[], learned: string) => ({
 function telling(known: readonly KnownPose[], choice: Choice): (words: string) => Promise<Known | null> {
   const entries = new Map(known.map((pose) => [idOf(pose), pose]))
   return async (words) => {
-    const chances = await chancesOf(bare(words), choice)
+    const chances = await chancesOf(withoutFrame(words), choice)
     const [id, chance] = likeliest(chances)
     const pose = entries.get(id)
     if (!pose) return null
@@ -131,7 +131,7 @@ const BY_NAME = [...LIBRARY, ...NAMED].map((pose) => ({
   said: [...pose.said, ...(WORDINGS.get(pose.name) ?? [])],
 }))
 /** "Hands on your hips" is "Hands on hips". */
-const called = (words: string): string => bare(words).replaceAll('your ', '')
+const called = (words: string): string => withoutFrame(words).replaceAll('your ', '')
 const CALLED: ReadonlyMap<string, KnownPose> = new Map(BY_NAME.map((pose) => [called(pose.name), pose]))
 
 /** "Vampire pose" is "vampire"; the eagle pose has a name of its own, and is no eagle. */
@@ -144,7 +144,7 @@ function poseCalled(words: string): KnownPose | undefined {
 }
 
 const isAmong = (words: string, { said }: KnownPose): boolean =>
-  said.some((line) => bare(line) === bare(words))
+  said.some((line) => withoutFrame(line) === withoutFrame(words))
 
 /** Whether words are the very name of a pose. */
 export const isName = (words: string): boolean => poseCalled(words) !== undefined

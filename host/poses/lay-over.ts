@@ -8,9 +8,9 @@ import {
   mirrored,
   movesArms,
   movesLegs,
+  NAMED_SIDES,
+  type NamedSide,
   OF_ARM,
-  SIDES,
-  type Side,
   type Touch,
 } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
@@ -43,11 +43,12 @@ export function laidOver(under: PosePart, told: PosePart): PosePart {
   // Crossed legs leave no room for her elbows.
   const armsGo = leans(under) && legsOver(over.contacts) !== undefined
   // With neither elbow on her knees any more she sits up.
-  const sitsUp = armsGo || (leans(under) && !leans(over) && SIDES.every((side) => over.sides[side].shoulder))
+  const sitsUp =
+    armsGo || (leans(under) && !leans(over) && NAMED_SIDES.every((side) => over.sides[side].shoulder))
   const { body, spine, head, airborne_cm: _, contacts = [], ...rest } = under
   const base: PosePart = gazing(isElsewhere || sitsUp ? rest : under, over)
   const stays = ({ part, on }: Touch) => {
-    const side = SIDES.find((one) => part.startsWith(one))
+    const side = NAMED_SIDES.find((one) => part.startsWith(one))
     const { shoulder, hip } = side ? over.sides[side] : {}
     return OF_ARM.test(part) ? !shoulder && !armsGo && !(isUp && LOW.test(on)) : !hip && !isElsewhere
   }
@@ -143,16 +144,16 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   const { support = 'stand', body, contacts = [] } = under
   const { instead = {} } = part
   const rests = (limb: RegExp) => contacts.some(({ part, on }) => limb.test(part) && LAP.test(on))
-  const isUp = SIDES.every((side) => (under.sides[side].shoulder?.raise ?? 0) > OVERHEAD)
+  const isUp = NAMED_SIDES.every((side) => (under.sides[side].shoulder?.raise ?? 0) > OVERHEAD)
   const resting =
     (rests(/hand$/) && instead.lap) || (rests(/elbow$/) && instead.elbows) || (isUp && instead.up)
-  const bends = SIDES.filter((side) => part.sides[side].hip)
-  const isApart = SIDES.every((side) => (under.sides[side].hip?.abduction ?? 0) > APART)
+  const bends = NAMED_SIDES.filter((side) => part.sides[side].hip)
+  const isApart = NAMED_SIDES.every((side) => (under.sides[side].hip?.abduction ?? 0) > APART)
   // With her feet apart she bends one knee to its side.
   const aside = isApart && bends.length === 1 && PARTS.get(instead.apart ?? '')
   if (aside) return bends[0] === 'left' ? mirrored(aside) : aside
   // What reaches for a foot that is up behind her holds it there.
-  const lifted = SIDES.find((side) => under.sides[side].foot === 'off')
+  const lifted = NAMED_SIDES.find((side) => under.sides[side].foot === 'off')
   const held = lifted && PARTS.get(instead.lifted ?? '')
   if (held) return lifted === 'left' ? mirrored(held) : held
   const other = PARTS.get(resting || instead[support] || '')
@@ -161,13 +162,13 @@ function fitted(under: PosePart, part: PosePart): PosePart {
   if (!other && isOnly && under.only !== part.only) return fitted(under, into(under, part))
   const over = onItsToes(under, other ? inPlace(part, other) : part)
   if (over.support || ON_FEET.includes(support)) return over
-  const isLifted = (side: Side) => over.sides[side].foot === 'off'
+  const isLifted = (side: NamedSide) => over.sides[side].foot === 'off'
   const sides = both((side) => {
     const { hip, knee = 0 } = over.sides[side]
     // Written for where she sits.
     if (other) return over.sides[side]
     // To lift one leg she stands on the other; where something else bears her, that one stays as it is.
-    if (!isLifted(side) && SIDES.some(isLifted)) return armIn(over.sides[side])
+    if (!isLifted(side) && NAMED_SIDES.some(isLifted)) return armIn(over.sides[side])
     const [folded, bent, lifted] = FOLDED[support] ?? []
     if (!hip || folded === undefined) return over.sides[side]
     const least = (isLifted(side) ? lifted! : folded) + (body?.lean ?? 0)
@@ -188,8 +189,8 @@ function fitted(under: PosePart, part: PosePart): PosePart {
 
 /** On one leg she goes up on its toes alone: the other one stays lifted. */
 function onItsToes({ sides }: PosePart, over: PosePart): PosePart {
-  const isUp = (side: Side) => sides[side].foot === 'off' && !over.sides[side].hip
-  if (!SIDES.some(isUp) || !SIDES.every((side) => over.sides[side].foot === 'toes')) return over
+  const isUp = (side: NamedSide) => sides[side].foot === 'off' && !over.sides[side].hip
+  if (!NAMED_SIDES.some(isUp) || !NAMED_SIDES.every((side) => over.sides[side].foot === 'toes')) return over
   return { ...over, sides: both((side) => (isUp(side) ? armIn(over.sides[side]) : over.sides[side])) }
 }
 
@@ -198,7 +199,7 @@ function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
   const { body: { turn: __, ...body } = {}, ...other } = over.isMirrored ? mirrored(there) : there
   const hasArms = movesArms(over)
   // Arms round one knee leave the other leg where it is.
-  const isLegMeant = (side: Side) =>
+  const isLegMeant = (side: NamedSide) =>
     over.contacts?.length
       ? over.contacts.some(({ on }) => on.startsWith(side))
       : hasArms || Object.keys(over.sides[side]).length > 0
@@ -217,14 +218,14 @@ function inPlace({ instead: _, ...over }: PosePart, there: PosePart): PosePart {
 
 /** What only bends a knee or turns a palm, as it changes limbs that are put somewhere already: they stay there. */
 function into({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
-  const isLifted = (side: Side) => sides[side].foot === 'off'
-  const isHeld = (side: Side) => contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+  const isLifted = (side: NamedSide) => sides[side].foot === 'off'
+  const isHeld = (side: NamedSide) => contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
   const changed = both((side) => {
     const [own, told] = [sides[side], over.sides[side]]
     const { shoulder, hip, knee = 0 } = own
     if (told.hip) {
       if (!hip) return told
-      if (SIDES.some(isLifted))
+      if (NAMED_SIDES.some(isLifted))
         return isLifted(side) ? { ...legIn(own), knee: Math.max(knee, told.knee ?? 0) } : {}
       // On the floor a knee bends only along with her hip.
       const flexion = Math.max(hip.flexion ?? 0, told.hip.flexion ?? 0)
@@ -233,7 +234,7 @@ function into({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
     if (over.only === 'folds' && told.shoulder && shoulder && !hangs(own))
       return { ...armIn(own), elbow: told.elbow }
     if (over.only === 'bends') {
-      if (!SIDES.some(isHeld)) return told
+      if (!NAMED_SIDES.some(isHeld)) return told
       const dir = Math.max(shoulder?.dir ?? 0, told.shoulder?.dir ?? 0)
       return isHeld(side) ? { ...armIn(own), shoulder: { ...shoulder, dir } } : {}
     }
@@ -243,7 +244,7 @@ function into({ sides, contacts = [] }: PosePart, over: PosePart): PosePart {
     return { ...armIn(own), forearm, hand, shoulder: { shrug: told.shoulder?.shrug ?? 0, ...shoulder } }
   })
   const kept = contacts.filter(({ part }) => {
-    const side = SIDES.find((one) => part.startsWith(one))
+    const side = NAMED_SIDES.find((one) => part.startsWith(one))
     return side && (OF_ARM.test(part) ? changed[side].shoulder : changed[side].hip)
   })
   return { ...over, only: undefined, contacts: kept, sides: changed }

@@ -1,8 +1,8 @@
 import type { WrittenSide } from '../../src/poses/written/written-pose'
 import type { PosePart } from './read-poses'
 
-export const SIDES = ['left', 'right'] as const
-export type Side = (typeof SIDES)[number]
+export const NAMED_SIDES = ['left', 'right'] as const
+export type NamedSide = (typeof NAMED_SIDES)[number]
 export const OTHER = { left: 'right', right: 'left' } as const
 export type Touch = NonNullable<PosePart['contacts']>[number]
 
@@ -11,7 +11,7 @@ const ARM: readonly string[] = ['shoulder', 'elbow', 'forearm', 'hand']
 export const OF_ARM = /hand|finger|elbow/
 
 /** Both her sides, each as it is told. */
-export const both = (of: (side: Side) => WrittenSide): PosePart['sides'] => ({
+export const both = (of: (side: NamedSide) => WrittenSide): PosePart['sides'] => ({
   left: of('left'),
   right: of('right'),
 })
@@ -29,7 +29,7 @@ function limbOf(isArm: boolean): (side: WrittenSide) => WrittenSide {
 const tells =
   (joint: keyof WrittenSide) =>
   ({ sides }: Pick<PosePart, 'sides'>): boolean =>
-    SIDES.some((side) => sides[side][joint] !== undefined)
+    NAMED_SIDES.some((side) => sides[side][joint] !== undefined)
 export const movesArms = tells('shoulder')
 export const movesLegs = tells('hip')
 export const shapesHands = tells('hand')
@@ -45,9 +45,10 @@ const BENT = 28
 /** Her legs have a part in it. A sign of her hands can be given in any pose. */
 export const isWhole = ({ support = 'stand', sides }: PosePart): boolean =>
   support !== 'stand' ||
-  SIDES.some((side) => Math.max(sides[side].knee ?? 0, sides[side].hip?.flexion ?? 0) > BENT)
+  NAMED_SIDES.some((side) => Math.max(sides[side].knee ?? 0, sides[side].hip?.flexion ?? 0) > BENT)
 
-const otherSide = (place: string): string => place.replace(/^(?:left|right)/, (side) => OTHER[side as Side])
+const otherSide = (place: string): string =>
+  place.replace(/^(?:left|right)/, (side) => OTHER[side as NamedSide])
 
 /** A touch by her other hand, or by her other foot. */
 export const onOtherSide = (touch: Touch): Touch => ({
@@ -67,7 +68,7 @@ export function mirrored(pose: PosePart): PosePart {
   return {
     ...part,
     isMirrored: !part.isMirrored,
-    ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as Side]) }),
+    ...(support && { support: support.replace(/left|right/, (side) => OTHER[side as NamedSide]) }),
     ...(looksAt && { looksAt: OTHER[looksAt] }),
     ...(looksAside && { looksAside: -looksAside }),
     body: turned(body, 'turn', 'tilt'),
@@ -79,8 +80,8 @@ export function mirrored(pose: PosePart): PosePart {
 }
 
 /** Her leg that is in front, and the one behind it. */
-export const legsInOrder = ({ sides }: Pick<PosePart, 'sides'>): readonly Side[] =>
-  SIDES.toSorted((a, b) => (sides[b].hip?.flexion ?? 0) - (sides[a].hip?.flexion ?? 0))
+export const legsInOrder = ({ sides }: Pick<PosePart, 'sides'>): readonly NamedSide[] =>
+  NAMED_SIDES.toSorted((a, b) => (sides[b].hip?.flexion ?? 0) - (sides[a].hip?.flexion ?? 0))
 
 /** Of legs crossed over each other, how the upper one lies on the lower one. */
 export const legsOver = (contacts: readonly Touch[] = []): Touch | undefined =>

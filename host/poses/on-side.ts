@@ -4,11 +4,11 @@ import {
   legIn,
   mirrored,
   movesArms,
+  NAMED_SIDES,
+  type NamedSide,
   OF_ARM,
   OTHER,
   onOtherSide,
-  SIDES,
-  type Side,
 } from './limbs'
 import type { PosePart } from './read-poses'
 
@@ -30,10 +30,10 @@ const PAIR =
 const BOTH = /\b(?:both|two (?:hands|arms|fists|thumbs))\b/
 const ALIKE = 15 // degrees
 
-const sideIn = (said: RegExp, words: string) => said.exec(words)?.[1] as Side | undefined
+const sideIn = (said: RegExp, words: string) => said.exec(words)?.[1] as NamedSide | undefined
 
 /** A part without what one of her arms does. */
-function withoutArm(part: PosePart, arm: Side): PosePart {
+function withoutArm(part: PosePart, arm: NamedSide): PosePart {
   const contacts = part.contacts?.filter((touch) => !(touch.part.startsWith(arm) && OF_ARM.test(touch.part)))
   return { ...part, contacts, sides: { ...part.sides, [arm]: legIn(part.sides[arm]) } }
 }
@@ -64,7 +64,12 @@ export function onSide(part: PosePart, words: string): PosePart {
   const { named = 'right', sides, contacts = [] } = part
   const isSame = (of: typeof legIn) => JSON.stringify(of(sides.left)) === JSON.stringify(of(sides.right))
   // Arms that do different things do them together.
-  if (SIDES.every((side) => sides[side].shoulder) && isSame(legIn) && isSame(armIn) && contacts.length > 0)
+  if (
+    NAMED_SIDES.every((side) => sides[side].shoulder) &&
+    isSame(legIn) &&
+    isSame(armIn) &&
+    contacts.length > 0
+  )
     return touching(part, words)
   const side = sideIn(ANY, words)
   const one = side ?? (isOne(words) ? 'right' : undefined)
@@ -80,7 +85,7 @@ export function onSide(part: PosePart, words: string): PosePart {
 function touching(part: PosePart, words: string): PosePart {
   const place = sideIn(PLACE, words) ?? (ONE_PLACE.test(words) ? 'right' : undefined)
   // By itself a hand goes where it is written to: to its own ear, and to the other shoulder.
-  const nearest = SIDES.find((side) =>
+  const nearest = NAMED_SIDES.find((side) =>
     part.contacts!.some((touch) => touch.part === `${side}_hand` && touch.on.startsWith(`${place}_`)),
   )
   const isOne = !part.support && !PAIR.test(words)
@@ -92,7 +97,7 @@ function touching(part: PosePart, words: string): PosePart {
 
 /** Whether both arms do the same, within a few degrees. */
 export function areAlike(sides: PosePart['sides']): boolean {
-  const [a, b] = SIDES.map((side) => sides[side])
+  const [a, b] = NAMED_SIDES.map((side) => sides[side])
   const isNear = (one = 0, other = 0) => Math.abs(one - other) < ALIKE
   return (
     movesArms({ sides }) &&

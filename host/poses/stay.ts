@@ -1,7 +1,17 @@
 import { hangs } from './lay-over'
-import { armIn, both, isWhole, movesArms, movesLegs, OF_ARM, SIDES, type Side, tellsBody } from './limbs'
+import {
+  armIn,
+  both,
+  isWhole,
+  movesArms,
+  movesLegs,
+  NAMED_SIDES,
+  type NamedSide,
+  OF_ARM,
+  tellsBody,
+} from './limbs'
 import type { PosePart } from './read-poses'
-import type { ToldPart, ToldPose } from './told-pose'
+import type { HeardPose, ToldPart } from './told-pose'
 
 const SEATED = /^sit_|^kneel/
 /** Where hands are that bear her, or that she is bent down for. */
@@ -14,7 +24,7 @@ const UPRIGHT = 10
  * Whether a line changes the pose that she is in. Else it tells another one, on legs of its own.
  * @param isNamed She was asked for that pose by its name, and not limb by limb.
  */
-export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNamed: boolean): boolean {
+export function staysIn(before: PosePart, { name, part, pieces }: HeardPose, isNamed: boolean): boolean {
   const { support = 'stand' } = before
   const isMeantThere = part.instead?.[support] !== undefined
   // On her heels "hands in your lap" needs no chair.
@@ -31,7 +41,7 @@ export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNa
   if (name) return !isNamed || givesSigns(before)
   // Of a zombie nothing but a tilted head would be left.
   const isOver = isNamed && !before.isFeeling && !isWhole(before)
-  if (isOver && SIDES.every((side) => part.sides[side].shoulder)) return false
+  if (isOver && NAMED_SIDES.every((side) => part.sides[side].shoulder)) return false
   const isAllOfHer = pieces.some(({ part }) => part.body && movesArms(part) && movesLegs(part))
   if (SEATED.test(support) && !isAllOfHer) return true
   return isMeantThere || !(movesArms(part) && movesLegs(part))
@@ -41,14 +51,14 @@ export function staysIn(before: PosePart, { name, part, pieces }: ToldPose, isNa
 function givesSigns({ support = 'stand', body, spine, sides }: PosePart): boolean {
   if (support !== 'stand') return /^(?:sit_chair|lean_wall)$/.test(support)
   const isUpright = [body?.lean, body?.tilt, spine?.bend].every((angle = 0) => Math.abs(angle) < UPRIGHT)
-  const feet = SIDES.map((side) => sides[side].foot)
+  const feet = NAMED_SIDES.map((side) => sides[side].foot)
   return isUpright && feet.includes('off') && feet.includes(undefined)
 }
 
 /** Whether a part takes away all the hands that bear her, or that she is bent down for. */
 function letsGo({ support = 'stand', contacts = [] }: PosePart, { sides }: PosePart): boolean {
   const held = contacts.filter(({ part, on }) => OF_ARM.test(part) && LOW.test(on))
-  const goes = (part: string) => SIDES.some((side) => part.startsWith(side) && sides[side].shoulder)
+  const goes = (part: string) => NAMED_SIDES.some((side) => part.startsWith(side) && sides[side].shoulder)
   return /^(?:stand|hands)$/.test(support) && held.length > 0 && held.every(({ part }) => goes(part))
 }
 
@@ -62,9 +72,9 @@ export function onHer({ isNamed, part }: ToldPart, before: PosePart): ToldPart {
 
 /** What a pose by its name adds to the one that she is in: her legs and her back stay as they are, and so does an arm that rests. */
 function signOf({ reply, face, head, contacts, sides }: PosePart, before: PosePart): PosePart {
-  const isResting = (side: Side) =>
+  const isResting = (side: NamedSide) =>
     !before.sides[side].shoulder ||
     before.contacts?.some(({ part, on }) => part.startsWith(side) && OF_ARM.test(part) && LOW.test(on))
-  const isIdle = (side: Side) => hangs(sides[side]) && isResting(side)
+  const isIdle = (side: NamedSide) => hangs(sides[side]) && isResting(side)
   return { reply, face, head, contacts, sides: both((side) => (isIdle(side) ? {} : armIn(sides[side]))) }
 }

@@ -1,6 +1,6 @@
 import type { PoseChange } from './change'
 import { laidOver, onSameLegs } from './lay-over'
-import { both, legsInOrder, mirrored, OTHER, SIDES, type Side } from './limbs'
+import { both, legsInOrder, mirrored, NAMED_SIDES, type NamedSide, OTHER } from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const STEPS: ReadonlyMap<string, PosePart> = new Map(
@@ -18,7 +18,7 @@ export const isStep = ({ what }: PoseChange): boolean => STEPS.has(what)
 
 /** The pose that she is in after a small change. Only what it names is another one; what she rests on bears her still. */
 export function stepped(pose: PosePart, { what, side, amount }: PoseChange): PosePart {
-  const lifted = SIDES.find((one) => pose.sides[one].foot === 'off')
+  const lifted = NAMED_SIDES.find((one) => pose.sides[one].foot === 'off')
   const one = what.startsWith('foot') && lifted ? lifted : 'right'
   const [ahead, behind] = legsInOrder(pose)
   const named = {
@@ -34,7 +34,7 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
   if (what === 'foot up' && lifted && named === OTHER[lifted] && (pose.support ?? 'stand') === 'stand')
     return mirrored(pose)
   // With the foot that was up she stands on both, the other one no longer on its toes.
-  const isMeant = (own: Side) => named === null || own === named || what === 'foot flat'
+  const isMeant = (own: NamedSide) => named === null || own === named || what === 'foot flat'
   const { only, contacts: _, aside, ...step } = stepIn(pose, what)
   const told = { ...step, sides: both((own) => (isMeant(own) ? step.sides[own] : {})) }
   if (only !== 'adds') return laidOver(pose, told)
@@ -43,7 +43,7 @@ export function stepped(pose: PosePart, { what, side, amount }: PoseChange): Pos
 
 /** A step as it is taken on her legs: one that is stretched out in a lunge stays straight. */
 function stepIn({ sides }: PosePart, what: string): PosePart {
-  const [left, right] = SIDES.map((side) => sides[side].knee ?? 0)
+  const [left, right] = NAMED_SIDES.map((side) => sides[side].knee ?? 0)
   const isLunge = Math.min(left, right) < STRAIGHT && Math.max(left, right) > BENT
   const { hip } = sides[left > right ? 'right' : 'left']
   const way = (hip?.abduction ?? 0) > ASIDE ? 'one leg aside' : 'one knee bent'

@@ -6,12 +6,12 @@ import { isBeyondHer } from './beyond'
 import { inFull } from './follow-on'
 import { type Known, namedIn, partIn, toldIn } from './known'
 import { laidOver } from './lay-over'
-import { both, isWhole, movesArms, movesLegs, NOTHING, SIDES, tellsBody } from './limbs'
+import { both, isWhole, movesArms, movesLegs, NAMED_SIDES, NOTHING, tellsBody } from './limbs'
 import { areAlike, isOne, onSide, withSide } from './on-side'
 import type { KnownPose, PosePart } from './read-poses'
 
 /** What a line tells of a pose. */
-export interface ToldPose {
+export interface HeardPose {
   /** The name that it goes by; none when it is only described. */
   readonly name: string | null
   readonly part: PosePart
@@ -87,7 +87,7 @@ interface Heard extends Omit<Clause, 'strangers'> {
  * The pose that a line tells, by its name, limb by limb, or both. Null when it tells of something else.
  * @param isHeld She is in a pose: "one fist in the air" is that fist then, and no singer's pose.
  */
-export async function poseIn(words: string, isHeld = false): Promise<ToldPose | null> {
+export async function poseIn(words: string, isHeld = false): Promise<HeardPose | null> {
   const line = inFull(words)
     // The second one is the other one.
     .replace(/\b(one (arm|hand|leg|foot)\b.*\b)one \2\b/, '$1other $2')
@@ -218,20 +218,20 @@ function isIn(pose: KnownPose, { name, part }: Piece): boolean {
 
 /** What both hands do is done by one alone while the other gives a sign: "hands on your hips, and blow me a kiss". */
 function besideSign(part: PosePart, { sides, contacts: touches = [] }: PosePart): PosePart {
-  const signs = SIDES.filter(
+  const signs = NAMED_SIDES.filter(
     (side) =>
       Math.max(sides[side].elbow ?? 0, sides[side].shoulder?.raise ?? 0) > SIGNS &&
       !touches.some(({ part, on }) => part.startsWith(side) && TRUNK.test(on)),
   )
-  const isOfBoth = SIDES.every((side) => part.sides[side].shoulder)
-  if (signs.length !== 1 || !isOfBoth || !SIDES.every((side) => sides[side].shoulder)) return part
+  const isOfBoth = NAMED_SIDES.every((side) => part.sides[side].shoulder)
+  if (signs.length !== 1 || !isOfBoth || !NAMED_SIDES.every((side) => sides[side].shoulder)) return part
   const [sign] = signs
   const contacts = part.contacts?.filter((touch) => !touch.part.startsWith(sign))
   return { ...part, contacts, sides: { ...part.sides, [sign]: {} } }
 }
 
 /** One pose of all that was told, each thing on the side that its words name. */
-function joined(names: readonly Piece[], parts: readonly Piece[]): ToldPose {
+function joined(names: readonly Piece[], parts: readonly Piece[]): HeardPose {
   // Of two poses for all of her the first one is meant.
   const poses = names.filter(
     ({ part }, i) => !isWhole(part) || !names.slice(0, i).some((one) => isWhole(one.part)),
@@ -296,7 +296,7 @@ function asFar(part: PosePart, words: string): PosePart {
     times === 1 ||
     part.support ||
     part.contacts?.length ||
-    !SIDES.every((side) => isFree(part.sides[side]))
+    !NAMED_SIDES.every((side) => isFree(part.sides[side]))
   )
     return part
   const scaled = <Angles extends object>(angles: Angles | undefined): Angles | undefined =>

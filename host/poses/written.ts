@@ -1,7 +1,17 @@
 import type { WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import { gazeOf, pointing } from './aim'
 import { laidOver } from './lay-over'
-import { armIn, both, legIn, legsOver, NOTHING, OF_ARM, SIDES, type Side, type Touch } from './limbs'
+import {
+  armIn,
+  both,
+  legIn,
+  legsOver,
+  NAMED_SIDES,
+  type NamedSide,
+  NOTHING,
+  OF_ARM,
+  type Touch,
+} from './limbs'
 import { type PosePart, readPoses } from './read-poses'
 
 const HEAD_BACK = -15
@@ -78,10 +88,10 @@ function propped(pose: PosePart, told: PosePart, support: string): PosePart {
   const touches = (place: RegExp, side = '') =>
     contacts.some(({ part, on }) => part.startsWith(side) && part.endsWith('hand') && place.test(on))
   if (support === 'sit_chair' && (body?.lean ?? 0) > FOLDED / 2) {
-    const bent = (side: Side) => touches(/knee/, side) && { elbow: LEANING }
+    const bent = (side: NamedSide) => touches(/knee/, side) && { elbow: LEANING }
     return { ...pose, sides: both((side) => ({ ...sides[side], ...bent(side) })) }
   }
-  const free = SIDES.find((side) => !told.sides[side].shoulder)
+  const free = NAMED_SIDES.find((side) => !told.sides[side].shoulder)
   if (!/^crouch|^kneel_one/.test(support) || !free || !touches(/floor/)) return pose
   const arm = { shoulder: { raise: 34, dir: 6 }, elbow: 22, forearm: 60 }
   return {
@@ -115,8 +125,8 @@ function onUpperLeg(contacts: readonly Touch[]): readonly Touch[] {
 function reaching(pose: PosePart, support: string): PosePart {
   const { contacts = [], sides, body, head } = pose
   const isHand = ({ part }: Touch) => part.includes('hand')
-  const isFolded = (side: Side) => (sides[side].hip?.flexion ?? 0) > FOLDED || sides[side].foot === 'off'
-  const folded = SIDES.filter(isFolded)
+  const isFolded = (side: NamedSide) => (sides[side].hip?.flexion ?? 0) > FOLDED || sides[side].foot === 'off'
+  const folded = NAMED_SIDES.filter(isFolded)
   // Upright her arms hang beside her thighs.
   const isOnThigh = (touch: Touch) => isHand(touch) && touch.on.endsWith('thigh')
   if (
@@ -147,7 +157,7 @@ function reaching(pose: PosePart, support: string): PosePart {
   if (!bent || isBent) return pose
   // An arm that touches nothing points where it did before she bent.
   const { sides: arms } = pointing({ sides }, bent)
-  const isFree = (side: Side) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
+  const isFree = (side: NamedSide) => !contacts.some(({ part }) => part.startsWith(side) && OF_ARM.test(part))
   const upright = { ...pose, sides: both((side) => (isFree(side) ? arms[side] : sides[side])) }
   // Where she is told to look she looks as well when she bends.
   const isGazing = pose.looksHere ?? pose.looksAt ?? pose.looksAside
@@ -161,7 +171,7 @@ function reaching(pose: PosePart, support: string): PosePart {
 function laidDown({ sides, contacts = [] }: PosePart, support: string): readonly Touch[] {
   const lies = support === 'lie_back'
   if (!lies && support !== 'sit_floor') return []
-  return SIDES.flatMap((side) => {
+  return NAMED_SIDES.flatMap((side) => {
     const { shoulder: { raise = 0, dir = 90 } = {}, elbow = 0, hip = {}, knee = 0, foot } = sides[side]
     const isFree = (limb: RegExp) => !contacts.some(({ part }) => part.startsWith(side) && limb.test(part))
     const armLies = elbow < FOLDED && (raise < FOLDED || raise > 180 - FOLDED || Math.abs(dir - 90) < FOLDED)

@@ -6,7 +6,7 @@ import type { BodyPlan } from './body-plan'
 import { noteFace } from './face-deeds'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
-import { whereSheIs } from './strike-pose'
+import { asSheSits } from './strike-pose'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -59,6 +59,6 @@ export async function actOut(
 async function takePose(stylist: Stylist, act: Feeling, prompt: string | undefined): Promise<boolean> {
   const entry = poseById(ACT_POSE.get(act) ?? '')
   if (!entry) return false
-  const { solve, spec } = await whereSheIs(stylist, entry)
+  const { solve, spec } = await asSheSits(stylist, entry)
   return stylist.host.poses.pose(solve, { raw: spec, prompt, via: 'said', source: `Rulo · ${act}` })
 }

@@ -85,12 +85,12 @@ async function make(
 ): Promise<boolean> {
   const { poses } = stylist.host
   if (!entry) return poses.request(prompt, { via })
-  const { solve, spec } = await whereSheIs(stylist, entry, concepts)
+  const { solve, spec } = await asSheSits(stylist, entry, concepts)
   return poses.pose(solve, { raw: spec, prompt, via })
 }
 
 /** A pose of the library as she takes it now: asked to put her hands up, she stays in her seat. */
-export async function whereSheIs(
+export async function asSheSits(
   { host }: Stylist,
   entry: PoseLibraryEntry,
   concepts: readonly string[] = [],

@@ -9,7 +9,7 @@ import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
-import { strikePose, whereSheIs } from './strike-pose'
+import { asSheSits, strikePose } from './strike-pose'
 import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -78,7 +78,7 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   const entry = poseById(id)
   // Nobody gets up for a picture: she sits for it as she is, or with her arms as in the pose.
   if (!entry || !isNewest() || (poses.sits && !isOfHerArms(id))) return ''
-  const { solve, spec } = await whereSheIs(stylist, entry)
+  const { solve, spec } = await asSheSits(stylist, entry)
   const how = { raw: spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
   const deed = noteMadePose(stylist, null, { isForPhoto: true })
   if (!(await poses.pose(solve, how))) {

@@ -47,7 +47,7 @@ import {
 } from './stance'
 import { applyVisibility, outfitFor, PropSkeletons } from './visibility'
 import { correctedOutfits, correctedProps, wearables } from './wardrobe-corrections'
-import type { Occasion } from './way'
+import type { ChangeReason } from './way'
 
 /** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
 export type GarmentComposer = (
@@ -316,7 +316,7 @@ export class Avatar3DOptions {
   }
 
   /** Starts the change to a look's stance. Stops any clip at once. */
-  applyPose(next: LookSelection, now: number, occasion?: Occasion): void {
+  applyPose(next: LookSelection, now: number, occasion?: ChangeReason): void {
     applyPose(this, next, now, occasion)
   }
 

@@ -10,7 +10,7 @@ import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
 import { HAND_KEYS, type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 import { applyVisibility } from './visibility'
-import { leaderOf, type Occasion, wayBetween } from './way'
+import { type ChangeReason, leaderOf, wayBetween } from './way'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
 export interface FeetSetting {
@@ -109,7 +109,7 @@ export function applyPose(
   options: Avatar3DOptions,
   next: LookSelection,
   now: number,
-  occasion?: Occasion,
+  occasion?: ChangeReason,
 ): void {
   const { motion } = options.avatar
   motion?.stop({ immediate: !motion.isMidway(now), now })
@@ -121,7 +121,7 @@ export function startStance(
   options: Avatar3DOptions,
   next: LookSelection,
   now: number,
-  occasion: Occasion = 'asked',
+  occasion: ChangeReason = 'asked',
 ): void {
   const { avatar, bones } = options
   options.standing = standingOf(next)

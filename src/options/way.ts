@@ -12,7 +12,7 @@ import type { FeetOnStage } from './stance'
 const CORNER = 0.45
 
 /** Why her pose changes: she takes a stance, because somebody asked or by herself, a made pose lets go of her, or a clip begins. */
-export type Occasion = 'asked' | 'idle' | 'let go' | 'clip'
+export type ChangeReason = 'asked' | 'idle' | 'let go' | 'clip'
 
 /**
  * Who leads her from one pose to another. Her feet do between her own stances, and while she is on them; her body blends
@@ -22,7 +22,7 @@ export function leaderOf(
   options: Pick<Avatar3DOptions, 'footingFor' | 'transition'>,
   from: Frames,
   target: Frames,
-  occasion: Occasion,
+  occasion: ChangeReason,
 ): 'feet' | 'joints' {
   // On her feet too she has limbs to lead round herself.
   if (occasion === 'let go') return 'joints'

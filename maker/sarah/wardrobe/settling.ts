@@ -1,6 +1,6 @@
 import type { Matrix4 } from 'three'
 import { SIDES } from '../../../src/skeleton/sides'
-import { bearingOf, type SettledSpec } from '../../../src/skin/cloth/settled-cloth'
+import { clothTiltOf, type SettledSpec } from '../../../src/skin/cloth/settled-cloth'
 import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
 import type { Piece, ShapeOffsets } from '../../gltf/model'
@@ -76,7 +76,7 @@ export const SETTLED: SettledSpec = {
     const changes = changesInto(stance)
     const change = (bone: string): Matrix4 => changes[jointIndex(SKELETON, bone)]!
     const { pelvis, chest, thighs } = CARRIERS
-    const bearing = bearingOf(change(pelvis), change(chest), change(thighs.l), change(thighs.r))
+    const bearing = clothTiltOf(change(pelvis), change(chest), change(thighs.l), change(thighs.r))
     const [hips, ahead, aside] = [bearing.hips, bearing.ahead, bearing.aside].map(
       (v) => Math.round(v * 1000) / 1000,
     )

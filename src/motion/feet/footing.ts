@@ -19,12 +19,12 @@ import { letPass, releases, showsAsItIs, takesOver } from './let-pass'
 import {
   footFloor,
   isLow,
+  legScale,
   measureStance,
   type Natural,
   type PoseReading,
   readPose,
   tilt,
-  unitOf,
   type WalkingRig,
   walks,
 } from './measures'
@@ -197,7 +197,7 @@ export class Footing {
     this.paces = perSide((side) => new LegPace(legs[side]))
     this.hands = new BesideThighs(rig.reaches, [legs.l, legs.r])
     this.natural = natural
-    this.unit = unitOf(natural)
+    this.unit = legScale(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
   }
 

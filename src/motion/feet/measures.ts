@@ -54,7 +54,7 @@ export function measureStance(rig: WalkingRig, stance: Frames): { legs: Sides<Le
 }
 
 /** Her size against the legs that all lengths were tuned on. */
-export function unitOf({ legs: { l, r } }: Natural): number {
+export function legScale({ legs: { l, r } }: Natural): number {
   return (l[0] + l[1] + r[0] + r[1]) / 2 / FOOTING.LEG || 1
 }
 

@@ -48,7 +48,7 @@ export function balance(skeleton: PoseSkeleton, pose: EditablePose): EditablePos
 }
 
 /** How far her feet are apart, from side to side (metres). */
-export function apart(skeleton: PoseSkeleton, pose: JointedPose): number {
+export function feetApart(skeleton: PoseSkeleton, pose: JointedPose): number {
   const solved = skeleton.solve(pose)
   const [left, right] = SIDES.map((side) => solved.get(`foot.${side}`)!.pivot.dot(skeleton.left))
   return left - right

@@ -51,7 +51,7 @@ export function buildFromWords(builder: Builder, { body, arms }: MadePoseSpec): 
 }
 
 /** The numbers of a body that is told in numbers. */
-export function numbersOf(body: MadeBody): BodyNumbers | null {
+export function bodyNumbersOf(body: MadeBody): BodyNumbers | null {
   if (body.kind === 'numbers') return body.geometry
   return body.kind === 'stance' ? stanceNumbers(body.id, body.amount) : null
 }

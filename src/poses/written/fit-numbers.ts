@@ -6,7 +6,7 @@ import type { EditablePose } from '../body/turned-pose'
 import { clearHands } from '../solve/clear-hands'
 import { fitLegs } from '../solve/fit-legs'
 import { armIn, type BodyMeasures, measureFor, neutralBody, restsOnHip } from './body-measures'
-import { numbersOf } from './build-from-words'
+import { bodyNumbersOf } from './build-from-words'
 import { fitArms } from './fit-geometry'
 import type { JointedPoses } from './jointed-poses'
 import { armNumbers, type GeneratedGeometry, takeGeometry } from './pose-in-numbers'
@@ -34,7 +34,7 @@ export function generationState(poses: JointedPoses, { body }: MadePoseSpec): Ge
   }
   const { skeleton, surface, natural, avatar } = poses
   const clear = clearHands(surface, natural).pose
-  const numbers = numbersOf(body)
+  const numbers = bodyNumbersOf(body)
   const { torso } = numbers ?? UPRIGHT
   // As she idles a hand may rest on the other one, or on a hip that leaves it.
   const pose = numbers && poses.director.held ? poses.current() : clear

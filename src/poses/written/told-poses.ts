@@ -8,7 +8,7 @@ import type { HeldPose } from '../held-pose'
 import { SeatBox } from '../seat-box'
 import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from '../solve/virtual-support'
 import { POSTURE_PAUSE, POSTURES, type PostureName } from './body-language'
-import { type Builder, buildFromWords, numbersOf } from './build-from-words'
+import { type Builder, bodyNumbersOf, buildFromWords } from './build-from-words'
 import { bodyCatalogue } from './catalogue'
 import type { JointedPoses } from './jointed-poses'
 import {
@@ -88,7 +88,7 @@ export class ToldPoses {
       head: spec.head,
       anew: !isKept,
       finish: (frames, pose) => {
-        const support = numbersOf(spec.body)?.support
+        const support = bodyNumbersOf(spec.body)?.support
         const shaped = this.shapeHands(this.authoredFrames(spec) ?? frames, spec)
         if (support === 'wall') this.assertSupportClearance(shaped)
         if (support === 'seat') seat = seatUnder(poses.skeleton, pose)

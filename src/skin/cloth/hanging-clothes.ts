@@ -3,7 +3,7 @@ import { clamp, smoothstep } from '../../skeleton/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
 import { ClothShape } from './cloth-shape'
-import { STEP } from './cloth-time'
+import { CLOTH_STEP } from './cloth-time'
 import { HangingGarment } from './hanging-garment'
 import { KnownPoses } from './known-poses'
 
@@ -157,7 +157,7 @@ export class HangingClothes {
   private swing(seconds: number, way: number): void {
     // On her feet it keeps its cut, and longer steps do: one a frame, unless she is quick.
     const { stands } = this.shape
-    const fewest = Math.max(seconds / STEP / (1 + 3 * stands), way / STEPS.metres / (1 + stands / 2))
+    const fewest = Math.max(seconds / CLOTH_STEP / (1 + 3 * stands), way / STEPS.metres / (1 + stands / 2))
     const steps = clamp(Math.ceil(fewest), 1, STEPS.most)
     for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
@@ -192,14 +192,14 @@ export class HangingClothes {
     }
     const isAtOnce = seconds === Number.POSITIVE_INFINITY
     const steps = isAtOnce ? UNFOLDING_STEPS : LAYING_STEPS
-    const last = Math.min(steps, this.laid + Math.ceil(seconds / STEP))
+    const last = Math.min(steps, this.laid + Math.ceil(seconds / CLOTH_STEP))
     while (this.laid < last) {
       const share = Math.min(1, ++this.laid / UNFOLDING_STEPS)
       body.unfold(share, shape.carried)
       let under: HangingGarment | null = null
       for (const garment of garments) {
         if (!garment.isWorn) continue
-        garment.lay(STEP, share, body, under)
+        garment.lay(CLOTH_STEP, share, body, under)
         under = garment
       }
     }
@@ -227,7 +227,7 @@ export class HangingClothes {
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
     for (let i = 0; i < steps; i++) {
-      this.step(1, 1, STEP)
+      this.step(1, 1, CLOTH_STEP)
       for (const garment of this.garments) garment.level()
     }
     for (const garment of this.garments) garment.settle(0, this.body)
@@ -246,7 +246,7 @@ export class HangingClothes {
     let under: HangingGarment | null = null
     for (const garment of this.garments) {
       if (!garment.isWorn) continue
-      garment.step(Math.max(seconds, STEP / 2), shareLeft, this.body, under)
+      garment.step(Math.max(seconds, CLOTH_STEP / 2), shareLeft, this.body, under)
       under = garment
     }
   }

@@ -16,7 +16,7 @@ const NEAR = Object.freeze({
 })
 
 /** One of the poses, or its mirror image. */
-export interface KnownPose {
+export interface ClothPose {
   /** Its place among those that were told. */
   readonly pose: number
   readonly isMirrored: boolean
@@ -43,7 +43,7 @@ export class KnownPoses {
   /** How far her clothes lie as they do in them, 0 to 1. */
   near = 0
   private readonly joints: [LegJoints, LegJoints]
-  private all: readonly KnownPose[] | null = null
+  private all: readonly ClothPose[] | null = null
   private readonly carriers: LegCarriers
   private readonly lines = Array.from({ length: 4 }, () => new Vector3())
   private readonly bones: readonly (readonly [Object3D, Object3D, Object3D])[]
@@ -69,7 +69,7 @@ export class KnownPoses {
   }
 
   /** Worked out once she leaves her feet in such clothes: as a rule she comes in others. */
-  get known(): readonly KnownPose[] {
+  get known(): readonly ClothPose[] {
     this.all ??= (this.spec.poses ?? []).flatMap((pose, i) => {
       const own = this.know(pose, i, false)
       const other = this.know(mirrored(pose), i, true)
@@ -127,7 +127,7 @@ export class KnownPoses {
     }
   }
 
-  private know(pose: DrapedPose, i: number, isMirrored: boolean): KnownPose {
+  private know(pose: DrapedPose, i: number, isMirrored: boolean): ClothPose {
     const { joints } = this
     const pelvis = pelvisIn(pose, joints)
     const lines = pose.lines.map((way) => new Vector3(...way).normalize())
@@ -155,7 +155,7 @@ const mirrored = ({ hips, leans, tilts, lines: [a, b, c, d] }: DrapedPose): Drap
   lines: [b, a, d, c].map(([x, y, z]) => [-x, y, z] as const),
 })
 
-const apart = (a: KnownPose, b: KnownPose): number =>
+const apart = (a: ClothPose, b: ClothPose): number =>
   a.lines.reduce((sum, way, i) => sum + way.distanceToSquared(b.lines[i]), a.up.distanceToSquared(b.up))
 
 /** At rest: from hip to hip, and along each thigh and shin. */

@@ -4,7 +4,7 @@ import { SIDES, type Sides } from '../../skeleton/sides'
 import { RestCarrier } from '../rest-carrier'
 
 /** How she holds herself, as far as it tells which way close clothes fall. She stands at 0, 0, 0. */
-export interface Bearing {
+export interface ClothTilt {
   /** How far her thighs are folded up, in quarter turns. */
   readonly hips: number
   /** Where down is for her trunk: 1 ahead of her as she lies on her belly, -1 on her back. */
@@ -21,7 +21,7 @@ export interface SettledSpec {
   readonly pelvis: string
   readonly chest: string
   readonly thighs: Readonly<Sides<string>>
-  readonly shapes: readonly (Bearing & { readonly shape: string })[]
+  readonly shapes: readonly (ClothTilt & { readonly shape: string })[]
   /** The shape that lays each sleeve over its shoulder as she holds that arm out ahead. */
   readonly sleeves: Readonly<Sides<{ readonly arm: string; readonly shape: string }>>
 }
@@ -58,7 +58,7 @@ export class SettledCloth {
     const { pelvis, chest, left, right } = this
     for (const carrier of [pelvis, chest, left, right]) carrier.update(toModel)
     const shares = sharesOf(
-      bearingOf(pelvis.matrix, chest.matrix, left.matrix, right.matrix),
+      clothTiltOf(pelvis.matrix, chest.matrix, left.matrix, right.matrix),
       this.spec.shapes,
     )
     this.spec.shapes.forEach(({ shape }, i) => {
@@ -84,7 +84,7 @@ const UNSEEN = 0.005
 const HELD_OUT = 0.95
 
 /** @param pelvis Takes what lies about her pelvis from where she stands at rest to where it is, like the others. */
-export function bearingOf(pelvis: Matrix4, chest: Matrix4, left: Matrix4, right: Matrix4): Bearing {
+export function clothTiltOf(pelvis: Matrix4, chest: Matrix4, left: Matrix4, right: Matrix4): ClothTilt {
   const [hips, upper] = [pelvis.elements, chest.elements]
   return {
     hips: (foldOf(left, pelvis) + foldOf(right, pelvis)) / Math.PI,
@@ -105,13 +105,13 @@ const aheadOf = ({ elements: limb }: Matrix4, { elements: trunk }: Matrix4): num
   -(trunk[8] * limb[4] + trunk[9] * limb[5] + trunk[10] * limb[6])
 
 /** How much of each shape shows: all of it in its own pose, and none as she stands. */
-export function sharesOf(bearing: Bearing, shapes: readonly Bearing[]): number[] {
+export function sharesOf(bearing: ClothTilt, shapes: readonly ClothTilt[]): number[] {
   const near = shapes.map((pose) => nearness(bearing, pose))
   const sum = near.reduce((all, one) => all + one, nearness(bearing, STANDING))
   return near.map((one) => one / sum)
 }
 
-const STANDING: Bearing = { hips: 0, ahead: 0, aside: 0 }
+const STANDING: ClothTilt = { hips: 0, ahead: 0, aside: 0 }
 
-const nearness = (a: Bearing, b: Bearing): number =>
+const nearness = (a: ClothTilt, b: ClothTilt): number =>
   ((a.hips - b.hips) ** 2 + (a.ahead - b.ahead) ** 2 + (a.aside - b.aside) ** 2 + 1e-4) ** -2

@@ -3,7 +3,7 @@ import { smoothstep } from '../../skeleton/easing'
 import { nameOf } from '../../skeleton/frames'
 
 /** Eases from 0 at `from` to 1 at `to`. */
-export const rise = (value: number, from: number, to: number): number =>
+export const easedUp = (value: number, from: number, to: number): number =>
   smoothstep((value - from) / (to - from))
 
 /** Gives a mesh's geometry other places for its vertices, three numbers each, and forgets the bounds it had. */

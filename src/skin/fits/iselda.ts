@@ -3,7 +3,7 @@ import type { GarmentFit } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
 import { weightOn } from '../weight-on'
 import { easeGarment } from './ease-garment'
-import { hasSkin, rise } from './fitted-geometry'
+import { easedUp, hasSkin } from './fitted-geometry'
 import { ISELDA_LEGS, SKIRT } from './iselda-legs'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
@@ -13,8 +13,8 @@ type Band = readonly [from: number, to: number]
 /** Below the first a short top moves with her skin. */
 export const TOP: Band = [1.08, 1.14]
 
-const ofSkirt = (y: number): number => rise(y, ...SKIRT)
-const ofTop = (y: number): number => 1 - rise(y, ...TOP)
+const ofSkirt = (y: number): number => easedUp(y, ...SKIRT)
+const ofTop = (y: number): number => 1 - easedUp(y, ...TOP)
 
 /** How much of her skin's weights a vertex takes at its height. */
 const BANDS: ReadonlyMap<string, (y: number) => number> = new Map([
@@ -40,7 +40,7 @@ export const iseldaFit: GarmentFit = {
   legs: ISELDA_LEGS,
 }
 
-const waistband = (_: number, y: number): number => 0.008 * rise(y, 0.86, 0.94) * (1 - rise(y, 1, 1.04))
+const waistband = (_: number, y: number): number => 0.008 * easedUp(y, 0.86, 0.94) * (1 - easedUp(y, 1, 1.04))
 
 /**
  * Has the fitted parts of her skirts and short tops move with the skin beneath them: they hang on her pelvis
@@ -64,7 +64,7 @@ export function fitIseldaSkin(mesh: Mesh): void {
     const share = band(y) * (1 - onArm(i) / (onAny(i) || 1))
     const found = share > 0 ? skin.search(x, y, z) : 0
     if (!found) continue
-    const near = 1 - rise(Math.sqrt(skin.squares[0]), ...LOOSE)
+    const near = 1 - easedUp(Math.sqrt(skin.squares[0]), ...LOOSE)
     if (near > 0 && rider.ride(i, skin, found, share * near)) vertices++
   }
   rider.apply()

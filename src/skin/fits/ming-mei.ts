@@ -1,7 +1,7 @@
 import { type BufferGeometry, type Mesh, SkinnedMesh } from 'three'
 import type { GarmentFit } from '../../renderer/slots'
 import { nameOf } from '../../skeleton/frames'
-import { attributeNumbers, dropTriangles, hasSkin, moveVertices, rise } from './fitted-geometry'
+import { attributeNumbers, dropTriangles, easedUp, hasSkin, moveVertices } from './fitted-geometry'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
 
@@ -60,16 +60,16 @@ export function fitMingMeiDress(mesh: Mesh): void {
 }
 
 const backShare = (x: number, y: number, z: number): number =>
-  rise(y, 0.84, 0.9) *
-  (1 - rise(y, 1.11, 1.15)) *
-  (1 - rise(Math.abs(x), 0.11, 0.18)) *
-  (1 - rise(z, 0.015, 0.045))
+  easedUp(y, 0.84, 0.9) *
+  (1 - easedUp(y, 1.11, 1.15)) *
+  (1 - easedUp(Math.abs(x), 0.11, 0.18)) *
+  (1 - easedUp(z, 0.015, 0.045))
 
 const shoulderShare = (x: number, y: number): number =>
-  rise(y, 1.15, 1.17) *
-  (1 - rise(y, 1.27, 1.3)) *
-  rise(Math.abs(x), 0.037, 0.045) *
-  (1 - rise(Math.abs(x), 0.11, 0.12))
+  easedUp(y, 1.15, 1.17) *
+  (1 - easedUp(y, 1.27, 1.3)) *
+  easedUp(Math.abs(x), 0.037, 0.045) *
+  (1 - easedUp(Math.abs(x), 0.11, 0.12))
 
 /**
  * Takes the binding of her armholes out of the dress: the sheer tulle beside it is too thin to be drawn, and

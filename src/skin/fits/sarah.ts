@@ -4,22 +4,22 @@ import { LINING_HOOK } from '../cloth/lining-shader'
 import { hookSurface } from '../deform-mesh'
 import { bindSarahBodyBrief } from './body-brief'
 import { easeGarment } from './ease-garment'
-import { rise } from './fitted-geometry'
+import { easedUp } from './fitted-geometry'
 
 type Ease = (x: number, y: number, z: number) => number
 
 const coat: Ease = () => 0.006
 
-const trousers: Ease = (_, y) => 0.007 * rise(y, 0.78, 0.93) * (1 - rise(y, 1.025, 1.065))
+const trousers: Ease = (_, y) => 0.007 * easedUp(y, 0.78, 0.93) * (1 - easedUp(y, 1.025, 1.065))
 
 /** A little all over below the waist, and more before her belly. */
 const dress: Ease = (x, y, z) =>
-  0.006 * (1 - rise(y, 1.07, 1.14)) +
+  0.006 * (1 - easedUp(y, 1.07, 1.14)) +
   0.022 *
-    (1 - rise(Math.abs(x), 0.035, 0.12)) *
-    rise(y, 0.865, 0.91) *
-    (1 - rise(y, 1.01, 1.12)) *
-    rise(z, 0.015, 0.06)
+    (1 - easedUp(Math.abs(x), 0.035, 0.12)) *
+    easedUp(y, 0.865, 0.91) *
+    (1 - easedUp(y, 1.01, 1.12)) *
+    easedUp(z, 0.015, 0.06)
 
 /** By source name. A mesh of several parts has their numbers behind it. */
 const EASES: readonly (readonly [RegExp, Ease])[] = [

@@ -3,7 +3,7 @@ import { nameOf } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 import { materialsOf } from '../materials-of'
 import { weightOn } from '../weight-on'
-import { attributeNumbers, bindPlace, hasSkin, moveVertices, rise } from './fitted-geometry'
+import { attributeNumbers, bindPlace, easedUp, hasSkin, moveVertices } from './fitted-geometry'
 
 const SHOULDER_BONE = /^(shoulder|c_arm_twist|c_arm_stretch)\./
 /** How far the crest comes down, and the skin beneath it goes in besides; metres. */
@@ -41,7 +41,7 @@ export function slopeVozaShoulders(mesh: Mesh): void {
   for (let i = 0; i * 3 < places.length; i++) {
     point.fromArray(places, i * 3).applyMatrix4(bindMatrix)
     const shoulder = shoulders.find(({ outer }) => outer.x * point.x > 0)
-    const gain = shoulder ? crest(point, shoulder, isBody) * rise(weight(i), 0.05, 0.25) : 0
+    const gain = shoulder ? crest(point, shoulder, isBody) * easedUp(weight(i), 0.05, 0.25) : 0
     if (gain <= 0) continue
     point.y -= DROP * gain
     if (isBody && normal) {
@@ -72,8 +72,8 @@ function crest({ x, y }: Vector3, { inner, outer }: Shoulder, isBody: boolean): 
   const span = Math.abs(outer.x) - Math.abs(inner.x)
   if (span <= 0) return 0
   const height = y - inner.y + (isBody ? SKIN_LEAD : 0)
-  const across = rise((Math.abs(x) - Math.abs(inner.x)) / span, 0.05, 1.35)
-  return across * rise(height, 0, 0.03) * (1 - rise(height, 0.085, 0.115))
+  const across = easedUp((Math.abs(x) - Math.abs(inner.x)) / span, 0.05, 1.35)
+  return across * easedUp(height, 0, 0.03) * (1 - easedUp(height, 0.085, 0.115))
 }
 
 /** The artist's shading stays wherever nothing was moved. */

@@ -3,7 +3,7 @@ import { localName } from '../../skeleton/bone-names'
 import { nameOf } from '../../skeleton/frames'
 import { SIDES } from '../../skeleton/sides'
 import { weightOn } from '../weight-on'
-import { attributeNumbers, bindPlace, hasSkin, moveVertices, rise } from './fitted-geometry'
+import { attributeNumbers, bindPlace, easedUp, hasSkin, moveVertices } from './fitted-geometry'
 
 /** Skin that the foot carries at least this much, up to this height (metres), is inside the shoe. */
 const INSIDE = Object.freeze({ weight: 0.8, height: 0.13 })
@@ -46,10 +46,10 @@ export function fitShoePoint(at: Vector3, { ankle, forward, right }: ShoeFrame):
   fromAnkle.subVectors(at, ankle)
   const along = fromAnkle.dot(forward)
   const across = fromAnkle.dot(right)
-  at.addScaledVector(forward, -0.12 * Math.max(0, along) * rise(along, 0.035, 0.11))
-  const low = 1 - rise(at.y, 0.06, 0.095)
+  at.addScaledVector(forward, -0.12 * Math.max(0, along) * easedUp(along, 0.035, 0.11))
+  const low = 1 - easedUp(at.y, 0.06, 0.095)
   at.addScaledVector(right, -0.05 * across * low)
-  at.y -= 0.007 * rise(along, 0.12, 0.22) * low
+  at.y -= 0.007 * easedUp(along, 0.12, 0.22) * low
   return at
 }
 
