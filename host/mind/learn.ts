@@ -5,6 +5,7 @@
  */
 import { readdirSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
+import { chosen } from '../../maker/chosen'
 import { CHANGES } from '../poses/change'
 import { POSE_NAMES, POSE_PARTS } from '../poses/known'
 import { apart } from './apart'
@@ -16,16 +17,21 @@ import { examplesOf } from './read-examples'
 import { ALL_WANTS } from './wants'
 import { writeWeights } from './weight-file'
 
-const learnOne = async (choice: Choice & { readonly learned: string }) => {
+const FILES = [
+  ...[CHANGES, POSE_PARTS, POSE_NAMES, ALL_WANTS].map((choice) => ({
+    name: choice.learned,
+    write: () => learn(choice),
+  })),
+  { name: 'meanings', write: keepMeanings },
+]
+for (const { write } of chosen(FILES, ({ name }) => name, process.argv.slice(2))) await write()
+process.exit()
+
+async function learn(choice: Choice & { readonly learned: string }): Promise<void> {
   const examples = await examplesIn(choice, readOnAllCores)
   console.log(`${choice.learned}: learning from ${examples.length} examples`)
   new Net(...(await apart('learn', namesOf(choice), examples))).write(choice.learned)
 }
-const only = process.argv.slice(2)
-for (const choice of [CHANGES, POSE_PARTS, POSE_NAMES, ALL_WANTS])
-  if (only.length === 0 || only.includes(choice.learned)) await learnOne(choice)
-if (only.length === 0 || only.includes('meanings')) await keepMeanings()
-process.exit()
 
 /** Other examples are weighed against whatever a question offers: what they mean is needed each time. */
 async function keepMeanings(): Promise<void> {
