@@ -69,6 +69,9 @@ export function asksHer(text: string): boolean {
   return line.split(/[,.;!?，。；！？]+ *| (?=(?:please|now|then|but)\b)| so (?=\w)/).some(isOrder)
 }
 
+/** Whether a clause orders or asks something by its own words, wherever it stands. */
+export const ordersHer = (clause: string): boolean => isOrder(clause, 1)
+
 function isOrder(clause: string, place: number): boolean {
   if (!clause) return false
   if (isChinese(clause)) return ZH_ORDER.test(clause) || (place === 0 && !ZH_NOT_BARE.test(clause))

@@ -15,6 +15,7 @@ import { saidOfClothes } from './said-of-clothes'
 import { sentenceOf } from './sentence'
 import { isTalk } from './small-talk'
 import { SpokenOf } from './spoken-of'
+import { wishIn } from './wish-in-line'
 
 /** Undefined when the service was never asked. */
 type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
@@ -58,9 +59,9 @@ export class SentenceReader {
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()
   }
 
-  /** A line with what it means in the place of "them" or "it". */
+  /** What a line asks of her, with what is meant in the place of "them" or "it". */
   named(line: string): string {
-    return this.spokenOf.named(line)
+    return wishIn(this.spokenOf.named(line))
   }
 
   /** A wish for other clothes has been met, or has come to nothing. */
@@ -78,7 +79,7 @@ export class SentenceReader {
    * @param isHers Whoever hands it on knows that it is about her.
    */
   async plan(line: string, known: () => Known, isHers = false): Promise<BodyPlan | null> {
-    const text = this.spokenOf.named(line)
+    const text = this.named(line)
     const rules = this.rules(text, isHers)
     if (!this.host.rulo() || (rules && isCertain(rules))) return rules
     const said = await known()
@@ -92,7 +93,7 @@ export class SentenceReader {
 
   /** The plan by the words alone. */
   rules(line: string, isHers = false): BodyPlan | null {
-    const text = this.spokenOf.named(line)
+    const text = this.named(line)
     const context = { ...this.context(), isHers }
     if (!this.host.before()) return this.whereSheSits(rulesPlan(text, context))
     const intent = classifyBody(text, context)

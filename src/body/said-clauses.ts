@@ -1,0 +1,139 @@
+import { isChinese } from '../companion/normalize-request'
+import { oneOf } from '../companion/phrases'
+import { PIECE } from '../looks/garment-wishes'
+import { ordersHer } from './asks-her'
+
+/** A clause of what somebody says, with the words that hang on it. */
+export interface SaidClause {
+  readonly text: string
+  /** Where in the line it stands. */
+  readonly from: number
+  readonly to: number
+  /** It wants something of her; what doesn't is only told. */
+  readonly asks: boolean
+}
+
+const DETERMINED = '(?:the|those|that|these|this|your|an?|my)\\b'
+const AUXILIARY =
+  "(?:am|is|are|was|were|have|has|had|do|does|did|can(?:not)?|could|will|would|shall|should|might|may|must|ought)(?:n't)?"
+/** With these before it, no new clause begins: "what you wore", "the one I saved", "because it's late", "do I". */
+const GOES_ON = oneOf(
+  'what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
+  "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|thing|way|to|not|never|just|let|please|kindly|don't",
+  AUXILIARY,
+)
+/** After a piece that is asked for it says which: "the dress you wore on Monday". */
+const SUBJECT_AND_VERB = oneOf(
+  "(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
+  `(?:you|it|this|that|these|those|there|everyone|everybody|somebody|nobody) (?:(?:really|just|all|already|still|always|never) )?${AUXILIARY}\\b`,
+  "(?:you|it|that|there|what|who|here)'(?:s|re|ve|ll|d)\\b",
+  '(?:it|that|this) (?:looks|looked|makes?|made|suits?|feels?|felt|goes|went)\\b',
+  `you (?:look|looked|wore|seem|seemed|need|know)\\b`,
+  `(?:my|his|her|their|our) [a-z-]+ (?:${AUXILIARY}|says?|said|thinks?|wants?|loves?|likes?|always|never|used|just)\\b`,
+)
+/** Nobody but her can be told or asked so. */
+const ORDER = oneOf(
+  "(?:can|could|would|will|won't|do|don't|have|are) (?:you|we)\\b|(?:can|could|may|shall) i\\b|(?:is|are) there\\b",
+  '(?:put|try|pop|slip|throw|kick|take|pull) (?:(?:it|that|them|those|the|your|an?|some|something|my|me)\\b|on\\b|off\\b)',
+  '(?:wear|lose|remove|change|swap|switch|make|keep|save|find|give|show|get|turn|cross|raise|lift|bend|fold|hold|strike|do) (?:it|that|them|those|the|your|an?|some|something|me|us|into|to|back|up)\\b',
+  "(?:sit|lie|stand|kneel|lean|come|step|go|get) (?:down|up|back|closer|still|straight|on|in|over|against)\\b|let(?:'s| me)\\b",
+  '(?:how|what) about\\b|please (?=[a-z])',
+)
+const BEFORE = `(?<!\\b(?:${GOES_ON}),?)`
+const JOINS =
+  '(?:and|but|or|so|then|now|though|although|because|cause|cos|since|while|yet|only|well)(?:,? (?:oh|well|then|now|please|just|actually|maybe|also|instead|dear|do))*'
+/** Where one clause ends and the next begins. Speech has no marks, so that often only the words tell. */
+const BETWEEN = new RegExp(
+  [
+    '[,;:.!?…]+ +| +[-–—]+ +',
+    ` +(?=(?:but|because|although|though (?=[a-z])|whereas)\\b)`,
+    ` +(?=(?:just|only) ${DETERMINED})`,
+    ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
+    " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
+    `${BEFORE} +(?=${SUBJECT_AND_VERB})`,
+    `${BEFORE}(?<!\\b(?:i|you|we|they|he|she|it|also|always|really|go|gonna|wanna|gotta|me|us|her|him|them|who)) +(?=${ORDER})`,
+  ].join('|'),
+  'gi',
+)
+
+const OPENERS =
+  'oh|ah|ooh|aw|well|but|and|so|ok|okay|no|nah|yes|yeah|hm+|um+|uh+|er+|ha|haha|lol|dear|love|just|maybe|perhaps|definitely|please|now|then|right|there|good|great|lovely|perfect|fair enough|not bad|blimey|thanks|thank you|only'
+const OPENS = `^(?:(?:${OPENERS})\\b[ ,]*)*`
+/** "Ha, right": it opens a line, and wants nothing. */
+const ONLY_OPENS = new RegExp(`${OPENS}(?:not (?!${DETERMINED}).*)?$`, 'i')
+/** Wishes that are no orders. "Not with those shoes" and "those have to go" want others. */
+const WISHES = new RegExp(
+  [
+    `${OPENS}not (?:(?:with|in|over|under) )?${DETERMINED}`,
+    "\\b(?:i|we)(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer)\\b",
+    "\\byou (?:can't|cannot|can not|shouldn't|mustn't|don't want to) (?:possibly |really )?(?:wear|go out in|keep)\\b",
+    '\\bi wonder (?:if|whether) you\\b',
+    '\\b(?:has|have|need|needs|got) to (?:go|come off|be)\\b',
+    '\\b(?:ought to|should|could|might) (?:be in|wear|have on|put on)\\b',
+    `\\b(?:i|we) (?:should say|think|reckon|say|vote)\\b.*\\bwould (?:be|look|go|suit)\\b`,
+  ].join('|'),
+  'i',
+)
+const VERB = new RegExp(
+  `\\b(?:${AUXILIARY}|i|we|he|she|they|[a-z]+'(?:s|re|ve|ll|d|m)|says?|said|makes?|made|looks?|looked|thinks?|thought|wore|wears|loves|loved|likes|liked|feels?|felt|goes|went|got|gets|took|came|bought|told)\\b`,
+  'i',
+)
+/** "You must be tired" is no advice. */
+const DEDUCES = /^(?:[\w']+ ){0,3}you must (?:be|have)\b/i
+const CONDITION = /^if\b/i
+/** "The dress you wore yesterday" says which: it is no clause of its own. */
+const SAYS_WHICH =
+  /^(?:i|you|we|she)(?:'ve|'d)? (?!.*\b(?:it|that|them|those|you|me|one)\b)(?:[\w']+ ?){1,4}$/i
+const NAMED = new RegExp(`\\b(?:the|that|those) (?:[\\w-]+ ){0,2}${PIECE}$`, 'i')
+
+/**
+ * What somebody says, clause by clause: where there are marks, and, as nobody speaks any, before a conjunction, a new
+ * subject with its verb, or an order. What has no verb of its own hangs on the clause before it: "navy for preference".
+ */
+export function clausesSaid(line: string): readonly SaidClause[] {
+  if (isChinese(line)) return [{ text: line, from: 0, to: line.length, asks: true }]
+  const clauses: SaidClause[] = []
+  let start = 0
+  const end = (to: number, next: number) => {
+    const said = line.slice(start, to)
+    const text = said.trim()
+    const from = start + said.indexOf(text)
+    start = next
+    if (text) clauses.push({ text, from, to: from + text.length, asks: asksIn(text, clauses) })
+  }
+  for (const { 0: mark, index } of line.matchAll(BETWEEN)) end(index, index + mark.length)
+  end(line.length, line.length)
+  return clauses
+}
+
+function asksIn(text: string, before: readonly SaidClause[]): boolean {
+  if (DEDUCES.test(text)) return false
+  if (ordersHer(text) || WISHES.test(text)) return true
+  const owner = before.findLast((clause) => !ONLY_OPENS.test(clause.text) && !CONDITION.test(clause.text))
+  if (SAYS_WHICH.test(text) && owner && NAMED.test(owner.text)) return owner.asks
+  return !VERB.test(text) && !ONLY_OPENS.test(text) && (owner?.asks ?? true)
+}
+
+/**
+ * What a line asks of her, in its own words, without what is only told around it: "I'm off to bed, my feet hurt, put a
+ * coat on" asks "put a coat on". The whole line where nothing in it has the form of an order or a wish, or only "do
+ * that": then the rest tells what is meant.
+ */
+export function askedIn(line: string): string {
+  const clauses = clausesSaid(line)
+  const asked = clauses.filter(({ asks }) => asks)
+  if (
+    asked.length === 0 ||
+    asked.length === clauses.length ||
+    asked.every(({ text }) => ONLY_REFERS.test(text))
+  )
+    return line
+  return clauses.reduce((text, clause, i) => {
+    if (!clause.asks) return text
+    const before = clauses[i - 1]
+    if (!text) return clause.text
+    return text + (before?.asks ? line.slice(before.to, clause.to) : `, ${clause.text}`)
+  }, '')
+}
+const ONLY_REFERS =
+  /\b(?:do|try) (?:that|it|this|the same|so)\b(?: for me)?(?: (?:please|now|then|too|dear))*[ .!?]*$/i

@@ -1,0 +1,43 @@
+import { oneOf } from '../companion/phrases'
+import { asNouns, besideClothes, PIECE } from '../looks/garment-wishes'
+import { MADE_UP } from '../looks/prompt-tags'
+import { HUE, SHADE } from './clothes-words'
+import { LOOKISH } from './plan-phrases'
+import { askedIn, clausesSaid } from './said-clauses'
+import { wishesIn } from './unfinished'
+
+const HERS = '(?<!\\b(?:my|his|our|their|her) (?:[\\w-]+ )?)'
+const NAMED = new RegExp(`${HERS}\\b${oneOf(PIECE, 'earrings|hair', MADE_UP)}\\b`, 'gi')
+/** Of one piece, or of a pair. */
+const ONE = /\b(?:(?<of>it|that)|one)\b(?! (?:is|was|would|for)\b)/i
+const PAIR = /\b(?:(?<of>them|those|these|they)|ones)\b(?! (?:are|were|would)\b)/i
+const isPair = (piece: string) => /(?<!s)s$/i.test(piece)
+const SHOWN = new RegExp(`\\b(?:your|that|those|this|these) (?:[\\w-]+ ){0,3}${PIECE}\\b`, 'i')
+const COLOUR = new RegExp(`\\b${oneOf(HUE, SHADE)}\\b`, 'i')
+const COLOURS = new RegExp(COLOUR, 'gi')
+const DRESSES = /\b(?:something|anything|dress|ready)\b/i
+
+/**
+ * A line as what it asks of her, for whoever reads it as a wish. What is told around that only says what is meant: the
+ * piece that a colour is for, and the party or the cold that she is to dress for.
+ */
+export function wishIn(line: string): string {
+  const asked = askedIn(line)
+  if (asked === line || asNouns(asked).search(NAMED) >= 0) return asked
+  const told = clausesSaid(line).filter(({ asks }) => !asks)
+  const around = told.map(({ text }) => asNouns(text)).join(', ')
+  const pieces = around.match(NAMED) ?? []
+  if (COLOUR.test(asked)) {
+    const one = pieces.findLast((piece) => (isPair(piece) ? PAIR : ONE).test(asked))
+    if (one)
+      return asked.replace(isPair(one) ? PAIR : ONE, (...found) => (found.at(-1).of ? `the ${one}` : one))
+    const isShown = SHOWN.test(around) && !ONE.test(asked) && !PAIR.test(asked)
+    return isShown ? asked.replace(COLOUR, `$& ${pieces.at(-1)}`) : asked
+  }
+  if (wishesIn(asked).size > 0 || !(LOOKISH.test(asked) || DRESSES.test(asked))) return asked
+  if (pieces.length === 0 && !COLOUR.test(around)) return line
+  const occasions = told
+    .map(({ text }) => besideClothes(text).replace(COLOURS, ' '))
+    .filter((text) => wishesIn(text).size > 0)
+  return [...occasions, asked].join(', ')
+}
