@@ -1,5 +1,6 @@
 import { normalizeRequest } from '../companion/normalize-request'
 import { oneOf, phrases } from '../companion/phrases'
+import { asksHer } from './asks-her'
 
 const HANDS = '(?:(?:your|the|those|both) )?(?:(?:left|right) )?(?:hands?|arms?)'
 const RELAXES = new RegExp(
@@ -27,3 +28,19 @@ const HOLDS = phrases(
   ),
   '(?:保持|别动).{0,4}姿势',
 )
+
+const OTHERS = phrases(
+  "(?:i|we|he|she|they|it|there)(?:'\\w+)?|my|our|his|their|who|people|nobody|everyone",
+  '[我咱他它]',
+)
+const HERSELF = phrases("you(?:'\\w+)?|your", '你')
+const FILLERS = /,? ?\byou (?:know|see)\b(?! (?:what|how|that)\b),?/gi
+
+/**
+ * Whether a line is about something else than her. Whoever asks for a step back, a smile or a photo, or only says "lovely",
+ * still looks at the pose that she is in.
+ */
+export function turnsFromHer(line: string): boolean {
+  const said = line.replace(FILLERS, '')
+  return OTHERS.test(said) && !HERSELF.test(said) && !asksHer(said)
+}

@@ -759,11 +759,14 @@ it('goes back to what she wore before she dressed for a photo', async () => {
   expect(her.wears()).toEqual(dressed)
 })
 
-it('takes a photo of her as she sits, when that is meant', async () => {
+it('takes a photo of her in the pose that was asked for', async () => {
   await ask('sit down')
   expect(await ask('take a picture of you like that')).toMatchObject({ ok: true, pose: '' })
   expect(her.wears().body).toBe('Ps004.sit')
   expect(her.poses.preview).toBeNull()
+  await ask('stand on one leg')
+  expect(await ask('take a picture for my mum')).toMatchObject({ ok: true, pose: '' })
+  expect(her.poses.preview?.name).toBe('Tree pose')
 })
 
 it('takes the pose that the photo is to show', async () => {

@@ -273,6 +273,11 @@ export class Stylist {
     this.show = show
   }
 
+  /** She shows looks to choose from, or has offered to change, and nobody has answered yet. */
+  get awaits(): boolean {
+    return this.showing !== null || this.offering !== null
+  }
+
   /** The show whose looks can be picked: the one that waits for it, or the latest. */
   get pickable(): FashionShow | null {
     if (this.aside && this.host.now() > this.aside.until) this.aside = null

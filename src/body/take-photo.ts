@@ -13,7 +13,7 @@ import { asSheSits, strikePose } from './strike-pose'
 import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
-/** "Take a picture of that", in a pose that she was asked for. */
+/** "One more like that", in a pose that she has only taken for a photo. */
 const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
 const SETTLES = 1300 // ms
 const SMILES = 600 // ms until it is on her face
@@ -23,7 +23,10 @@ const DRESSED = /\b(?:in|wearing) (?!(?:that|this|these|those|it)\b)(.+)|穿(?!�
 const LONGEST_WAY = 12_000 // ms
 const LOOKS_EVERY = 100 // ms
 
-/** Takes a photo of her in what she wears, or is to wear for it, in the pose asked for or one that flatters it. */
+/**
+ * Takes a photo of her in what she wears, or is to wear for it. She is in the pose asked for, with it or before it, or in
+ * one that flatters her clothes.
+ */
 export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   const { lang, prompt = '' } = plan
   const { host } = stylist
@@ -42,7 +45,8 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     const posed = await strikePose(stylist, plan, null, 'said')
     if (!posed.ok) return posed
   }
-  const isMeant = isAsked || (stylist.deeds.latest('pose') !== null && AS_SHE_IS.test(prompt))
+  const held = stylist.deeds.latest('pose')
+  const isMeant = isAsked || (held !== null && (!held.isForPhoto || AS_SHE_IS.test(prompt)))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   if (tryOn && !looks.session && isNewest()) {

@@ -254,6 +254,7 @@ export class Page {
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => this.atEase,
       feels: () => this.feels,
+      awaits: () => this.studios.stylist?.awaits === true,
       grieves: () => (this.lastFrameState?.expression?.sad ?? 0) > GRIEVES,
       stand: (pose) => standIn(this, pose),
       sits: () => sits(this),

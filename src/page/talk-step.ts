@@ -1,3 +1,4 @@
+import { turnsFromHer } from '../body/let-go'
 import type { FaceMood } from '../renderer/face/felt-expressions'
 import type { AvatarTalk } from '../talk/avatar-talk'
 import { previewWaits } from '../talk/talk-motions'
@@ -81,10 +82,11 @@ export class TalkStep {
     if (motion) moods.playClip(motion)
   }
 
-  /** A pose that was made for her in an earlier turn gives way as she begins to talk. */
+  /** A pose that was made for her in an earlier turn gives way as she begins to talk of something else. */
   private leavePose(talk: AvatarTalk, now: number): void {
     const { avatar, call, studios } = this.page
-    const body = studios.poses?.state.busy === true || studios.route?.turns.about(call.turn) === true
+    const isAsked = studios.poses?.state.busy === true || studios.route?.turns.about(call.turn) === true
+    const body = isAsked || !call.exchange.pieces.some(({ text }) => turnsFromHer(text))
     const leave = talk.poseToLeave(now, { turn: call.saidTurn, body })
     if (!leave) return
     if (leave === 'automatic') {

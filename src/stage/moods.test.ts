@@ -72,6 +72,7 @@ let player: Clips
 let moods: MoodDirector
 let atEase: boolean
 let feels: boolean
+let awaits: boolean
 let voice: number
 let gestures: boolean
 let grieves: boolean
@@ -95,6 +96,7 @@ beforeEach(() => {
   posts = []
   atEase = true
   feels = false
+  awaits = false
   voice = 0
   gestures = false
   grieves = false
@@ -117,6 +119,7 @@ beforeEach(() => {
     gestures: () => gestures,
     atEase: () => atEase,
     feels: () => feels,
+    awaits: () => awaits,
     grieves: () => grieves,
     stand(pose) {
       if (pose !== null && !poses.includes(pose)) return false
@@ -284,6 +287,15 @@ describe('naps', () => {
     expect(posts).toEqual(['napping'])
     await live(2000)
     expect(posts).toEqual(['napping', 'awake'])
+  })
+
+  it('stays awake for the answer to what she has asked', async () => {
+    awaits = true
+    await live(20_000)
+    expect(posts).toEqual([])
+    awaits = false
+    await live(5200)
+    expect(posts).toEqual(['napping'])
   })
 
   it('comes to before she answers whoever wakes her', async () => {

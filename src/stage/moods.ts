@@ -89,6 +89,8 @@ export interface MoodHost {
   atEase(): boolean
   /** A feeling is on her face. */
   feels(): boolean
+  /** She has asked which of several the user likes, and waits for the answer. */
+  awaits(): boolean
   /** What she feels is sad. */
   grieves(): boolean
   /** Takes a pose of hers until she is told null, unless one was chosen for her. False when she has none of that name. */
@@ -277,7 +279,7 @@ export class MoodDirector {
   }
 
   private startNap(player: Player, now: number): boolean {
-    if (this.host.voice() >= SILENT) this.touch()
+    if (this.host.voice() >= SILENT || this.host.awaits()) this.touch()
     const tired = this.napsAllowed && now - this.activeAt >= this.napAfter
     if (!tired || !player.clips.has(NAP)) return false
     this.touch()
