@@ -15,6 +15,7 @@ export const desktopStylist = (given: Given): Stylist =>
     getUp() {},
     saveWorn: async () => null,
     face: () => false,
+    makesFace: () => false,
     relax() {},
     async accent() {},
     flourish: () => sleep(LOOK_SHOWN),

@@ -61,6 +61,8 @@ export interface StylistOptions {
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
   face(name: string, ms: number): boolean
+  /** She makes a face, and doesn't only feel something. */
+  makesFace(): boolean
   /** Lets go of the face that she makes. */
   relax(): void
   accent(act: ActEntry): Promise<void>

@@ -68,10 +68,10 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   return { ok: photo !== null, text, pose, ...(photo !== null && { photo }) }
 }
 
-/** A pose that has a face of its own keeps it. */
+/** The face that she makes already is wanted in it, and a pose that has one of its own keeps it. */
 async function smileForIt({ host }: Stylist): Promise<void> {
   const { held } = host.getAvatar()?.poseDirector ?? {}
-  if (held?.body === 'anatomical' && held.spec?.face) return
+  if (host.makesFace() || (held?.body === 'anatomical' && held.spec?.face)) return
   if (host.face('beam', SMILES)) await host.sleep(SMILES)
 }
 

@@ -12,7 +12,7 @@ import type { RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, noteMotion, notePerformed, playing } from './agent'
 import type { Piece } from './exchange'
-import { express } from './face-commands'
+import { makeFace } from './face-commands'
 import { lastChange } from './last-change'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -140,7 +140,7 @@ class Errand {
     switch (order.kind) {
       case 'face':
         // In a call it was noted as it was heard.
-        if (express(page, order.what) && via !== 'call' && studios.stylist) noteFace(studios.stylist)
+        if (makeFace(page, order.what) && via !== 'call' && studios.stylist) noteFace(studios.stylist)
         return true
       case 'walk': {
         const { ok, text } = call.walks.walkTurn(order.what, [turn])

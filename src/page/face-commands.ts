@@ -1,5 +1,6 @@
 import { asksHer } from '../body/asks-her'
 import { consentOf } from '../body/consent'
+import type { FaceDirector } from '../renderer/face/face-director'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
@@ -10,6 +11,11 @@ const FEELING = new Map([
   ['final', 0.85],
 ])
 
+/** How long she makes a face that somebody asks for, ms: who reads her answer first still sees it. */
+const MADE_FOR = 8000
+/** How much larger it is than one that she only feels, of which little is seen in a small picture. */
+const MADE_LARGER = 1.5
+
 /** Her face and voice. */
 export const faceCommands = (page: Page) => ({
   /** The app's voice level, 0..1, about twenty times a second. */
@@ -19,16 +25,21 @@ export const faceCommands = (page: Page) => ({
     page.loop.schedule()
   },
 
-  /** False when nothing has that name, or her face has no shapes for it. */
-  express(name: unknown, intensity: unknown = 1): boolean {
-    return express(page, String(name), fraction(intensity))
+  /**
+   * Has her make a face, for a while or, `kept`, until something else comes over her. False when nothing has that name, or
+   * her face has no shapes for it.
+   */
+  express(name: unknown, intensity: unknown = 1, kept: unknown = false): boolean {
+    const madeFor = kept === true ? Number.POSITIVE_INFINITY : MADE_FOR
+    return makeFace(page, String(name), madeFor, fraction(intensity))
   },
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
   feel(text: unknown, role: unknown = 'user'): string | null {
     if (role === 'user') hearUser(page, String(text ?? ''))
     const name = localExpressionForText(String(text ?? ''))
-    return name && express(page, name, FEELING.get(String(role)) ?? 0.7) ? name : null
+    const intensity = FEELING.get(String(role)) ?? 0.7
+    return name && show(page, name, { intensity }) ? name : null
   },
 
   relax(): void {
@@ -68,11 +79,14 @@ export function relax({ face, loop }: Page): void {
   loop.schedule()
 }
 
-/** Shows a felt expression. False when nothing has that name, or her face has no shapes for it. */
-export function express(page: Page, name: string, intensity = 1): boolean {
+/** Has her make a face for somebody to see. False when nothing has that name, or her face has no shapes for it. */
+export const makeFace = (page: Page, name: string, madeFor = MADE_FOR, intensity = 1): boolean =>
+  show(page, name, { madeFor, intensity: MADE_LARGER * intensity })
+
+function show(page: Page, name: string, settings: Parameters<FaceDirector['show']>[3]): boolean {
   const { avatar } = page
   const now = performance.now()
-  if (!avatar || !page.face.show(name, now, channelTest(avatar.channels), { intensity })) return false
+  if (!avatar || !page.face.show(name, now, channelTest(avatar.channels), settings)) return false
   avatar.attention.blinkSoon(now)
   page.moods.stir()
   page.loop.repaint()

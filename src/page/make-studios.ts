@@ -11,7 +11,7 @@ import { isRecord } from '../skeleton/record'
 import { rise, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
 import { keepChosen, leaveStanceProp } from './choose'
-import { express, relax } from './face-commands'
+import { makeFace, relax } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -101,7 +101,8 @@ export function makeStylist(page: Page): Stylist | null {
       savedLooks: () => studios.mine,
       saveWorn: (name) => saveWorn(page, name),
       say: (text) => sayLine(page, text),
-      face: (name) => express(page, name),
+      face: (name, ms) => makeFace(page, name, ms),
+      makesFace: () => page.face.makes(performance.now()),
       relax: () => relax(page),
       accent: (act) => playAccent(page, act),
       flourish: () => flourish(page),

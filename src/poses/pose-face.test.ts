@@ -27,6 +27,14 @@ it('keeps the face of a pose for as long as she holds it, and lets it fade after
   expect(frames(null, 60_200, 65_000)).toBe(resting.expression)
 })
 
+it('gives way to a face that she makes in the pose', () => {
+  const expression = { ...resting.expression!, smile: 0, anger: 0.6, presence: 1 }
+  const face = new PoseFace()
+  let state = resting
+  for (let now = 0; now <= 3000; now += 16) state = face.on({ ...resting, expression }, 'beam', now, channels)
+  expect(state.expression).toMatchObject({ smile: 0, anger: 0.6, channels: {} })
+})
+
 it('shuts her eyes for as long as she sleeps in a pose', () => {
   const face = new PoseFace()
   face.on(resting, null, 0, channels)

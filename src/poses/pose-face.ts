@@ -57,7 +57,7 @@ export class PoseFace {
     if (name !== this.shown) {
       this.shown = name
       director.clear()
-      if (name) director.show(name, now, channelTest(channels), { posed: true })
+      if (name) director.show(name, now, channelTest(channels), { madeFor: Number.POSITIVE_INFINITY })
     }
     if (!director.active) return state
     const face = director.frame(now, state.speaking)
@@ -69,16 +69,19 @@ export class PoseFace {
       presence = 0,
       channels: own = {},
     } = state.expression ?? {}
+    // "Cross your arms and look furious": the smile that goes with the pose would show through.
+    const left = 1 - presence
+    const less = Object.entries(face.channels).map(([name, weight]) => [name, weight * left])
     return {
       ...state,
       expression: {
         // Whoever is frightened doesn't go on smiling as she does at rest.
-        smile: lerp(smile, face.mood.smile, face.presence),
-        sad: Math.max(sad, face.mood.sad),
-        surprise: Math.max(surprise, face.mood.surprise),
-        anger: Math.max(anger, face.mood.anger),
+        smile: lerp(smile, face.mood.smile, face.presence * left),
+        sad: Math.max(sad, face.mood.sad * left),
+        surprise: Math.max(surprise, face.mood.surprise * left),
+        anger: Math.max(anger, face.mood.anger * left),
         presence: Math.max(presence, face.presence),
-        channels: mergeChannels(own, face.channels),
+        channels: mergeChannels(own, Object.fromEntries(less)),
       },
     }
   }

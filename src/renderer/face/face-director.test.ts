@@ -36,15 +36,26 @@ describe('FaceDirector', () => {
     expect(director.showing(1100)).toBe('sad')
   })
 
-  it('holds what would flash by in a posed one: a tongue for as long as it lasts, a wink until it was seen', () => {
+  it('holds what would flash by in one that is made: a tongue for as long as it lasts, a wink until it was seen', () => {
     const shownAt = (name: string, channel: string, at: number) => {
       const director = new FaceDirector(average)
-      director.show(name, 0, has, { posed: true })
+      director.show(name, 0, has, { madeFor: 30_000 })
       return play(director, 0, at).channels[channel] ?? 0
     }
     expect(shownAt('silly', 'tongueOut', 20_000)).toBeGreaterThan(0.4)
     expect(shownAt('playful', 'eyeBlinkLeft', 2000)).toBeGreaterThan(0.8)
     expect(shownAt('playful', 'eyeBlinkLeft', 4000)).toBe(0)
+  })
+
+  it('makes a face for as long as it is wanted, and makes more of it when asked again, without a jump', () => {
+    const director = new FaceDirector(average)
+    const browAt = (from: number, to: number) => play(director, from, to).channels.browDownLeft ?? 0
+    director.show('angry', 0, has, { madeFor: 8000, intensity: 1 })
+    const before = browAt(0, 4000)
+    director.show('angry', 4000, has, { madeFor: 8000, intensity: 1.5 })
+    expect(browAt(4000, 4016)).toBeLessThan(1.1 * before)
+    expect(browAt(4016, 11_900)).toBeGreaterThan(1.3 * before)
+    expect(browAt(11_900, 15_000)).toBe(0)
   })
 
   it('shows a feeling whole that was on before her face could do it', () => {

@@ -21,18 +21,21 @@ const LETTING_GO = 500 // ms that a relaxed expression still leads
 const LONGEST_STEP = 100 // ms: a pause never makes the face jump
 const GONE = 0.01
 
-/** The level that a posed expression settles to. */
-const POSED = 0.85
-/** What would only flash by stays so long in a posed one, ms: an eye opens again, her mouth keeps its shape. */
-const POSED_EYE = 1800
+/** What becomes of an expression that is made for somebody to see, and not only felt. */
+const MADE = Object.freeze({
+  /** The level that it settles to. */
+  sustain: 0.85,
+  /** What would only flash by stays so long, ms: an eye opens again, her mouth keeps its shape. */
+  eye: 1800,
+})
 
 /** Time constants of the level, ms: a quick onset, an unhurried settling, the release. */
 const EASE = Object.freeze({ onset: 150, settle: 750, release: 420 })
 
 interface ShowSettings {
   readonly intensity?: number
-  /** Held like a pose: until something else is shown or it is let go, and hardly fainter after a while. */
-  readonly posed?: boolean
+  /** Made for somebody to see: so long (ms) unless something else is shown or it is let go, and hardly fainter after a while. */
+  readonly madeFor?: number
   /** Character id, for rigs with recipes of their own. */
   readonly character?: string
 }
@@ -53,7 +56,7 @@ export interface ExpressionLevel {
   /** The eased strength now, 0..1. */
   level: number
   readonly parts: readonly BoundFacePart[]
-  readonly isPosed: boolean
+  readonly isMade: boolean
   /** ms */
   start: number
   readonly sustain: number
@@ -84,34 +87,38 @@ export class FaceDirector {
    * true also when it renews the one that leads, waits for it, or came too soon after its last showing.
    */
   show(name: string, now: number, has: HasChannel, settings: ShowSettings = {}): boolean {
-    const { intensity = 1, character, posed = false } = settings
+    const { intensity = 1, character, madeFor = 0 } = settings
+    const isMade = madeFor > 0
     if (!isExpression(name)) return false
     const parts = resolveExpression(name, has, { character })
     if (parts.length === 0) return false
 
     const spec = EXPRESSIONS[name]
     const lead = this.leading(now)
-    if (lead?.name === name) {
+    const before = this.levels.get(name)
+    if (lead?.name === name && !isMade) {
       lead.until = Math.min(lead.start + spec.max, Math.max(lead.until, now + RENEWAL * spec.hold))
       this.waiting = null
       return true
     }
-    if (lead && now - lead.start < DWELL) {
+    if (lead && lead.name !== name && now - lead.start < DWELL) {
       this.waiting = { name, has, ...settings }
       return true
     }
-    if (now - (this.lastStart.get(name) ?? Number.NEGATIVE_INFINITY) < spec.rest) return true
+    if (!isMade && now - (this.lastStart.get(name) ?? Number.NEGATIVE_INFINITY) < spec.rest) return true
 
     this.waiting = null
     this.lastStart.set(name, now)
-    this.lead = { name, start: now, until: posed ? Number.POSITIVE_INFINITY : now + spec.hold }
+    this.lead = { name, start: now, until: now + (madeFor || spec.hold) }
+    const gain = intensity * (0.88 + 0.24 * this.random())
     this.levels.set(name, {
-      level: this.levels.get(name)?.level ?? 0,
+      // It grows from what shows already, of whatever size that is.
+      level: before && isMade ? (before.level * before.gain) / (gain || 1) : (before?.level ?? 0),
       parts,
-      isPosed: posed,
+      isMade,
       start: now,
-      sustain: posed ? POSED : sustainOf(name, character),
-      gain: intensity * (0.88 + 0.24 * this.random()),
+      sustain: isMade ? MADE.sustain : sustainOf(name, character),
+      gain,
     })
     return true
   }
@@ -148,6 +155,12 @@ export class FaceDirector {
   /** The leading expression, if any. */
   showing(now: number): ExpressionName | undefined {
     return this.leading(now)?.name
+  }
+
+  /** Whether the leading expression is made for somebody to see. */
+  makes(now: number): boolean {
+    const lead = this.leading(now)
+    return lead !== null && this.levels.get(lead.name)?.isMade === true
   }
 
   /** Moves on to `now` and gives this frame's face. Call it once per drawn frame. */
@@ -197,16 +210,16 @@ function ease(felt: ExpressionLevel, name: ExpressionName, leads: boolean, now: 
 function addParts(channels: FaceWeights, felt: ExpressionLevel, age: number, speech: number): void {
   for (const part of felt.parts) {
     const left = part.mouth ? besideSpeech(speech, part.speechGain) : 1
-    const strength = felt.level * felt.gain * left * beat(part, felt.isPosed ? heldAge(part, age) : age)
+    const strength = felt.level * felt.gain * left * beat(part, felt.isMade ? heldAge(part, age) : age)
     addChannels(channels, part.channels, strength)
   }
 }
 
-/** The age (ms) at which a part stands in a posed expression: the height of its pulse holds on. */
+/** The age (ms) at which a part stands in one that is made: the height of its pulse holds on. */
 function heldAge({ pulse, mouth }: BoundFacePart, age: number): number {
   if (!pulse) return age
   const height = (pulse[0] + pulse[1]) / 2
-  return Math.min(age, Math.max(height, mouth ? height : age - POSED_EYE))
+  return Math.min(age, Math.max(height, mouth ? height : age - MADE.eye))
 }
 
 /** How much of a part its pulse or shake lets through at this age (ms), 0..1. */
