@@ -154,3 +154,39 @@ it('does the second of two moves in a call of which her page has heard the first
   chat.endCall()
   expect(done).toEqual(['formal-bow'])
 })
+
+it.each([
+  ['a move', 'wave and bow', 100, 'motion-control', 'Done: She is moving now: Wave', ['Sure!']],
+  [
+    'a pose that she finds she hasn’t got',
+    'strike a pose',
+    100,
+    'pose-control',
+    'Not done: I can’t.',
+    ['I can’t.'],
+  ],
+  ['what takes long', 'strike a pose', 3000, 'pose-control', 'Done: Here I am.', ['Sure!']],
+  [
+    'what the agent heard wrongly',
+    'stop',
+    100,
+    'look-control',
+    'Done: Here it is again.',
+    ['Here it is again.'],
+  ],
+])('says in a call what holds, of %s', async (_, line, ms, control, text, said) => {
+  const asked: string[] = []
+  const chat = chatWith(async (member) => {
+    if (member === 'agentCommand') asked.push(member)
+    if (member !== 'handOff') return { text: 'Done' }
+    await new Promise((done) => setTimeout(done, ms))
+    return { control, text }
+  })
+  chat.startCall(() => {})
+  const say = vi.spyOn(chat, 'say')
+  void chat.answer(line)
+  await later()
+  chat.endCall()
+  expect(say.mock.calls.map(([words]) => words).filter(Boolean)).toEqual(said)
+  expect(asked).toEqual([])
+})

@@ -7,11 +7,14 @@ import type { Tool, ToolCall } from '../agent/deeds'
 import type { Caption } from './captions'
 import { inHerWords, lineOf, shownLine, withoutRepeats } from './her-words'
 import type { Lines } from './lines'
+import { Opening } from './opening'
 import { PhoneCall } from './phone-call'
 import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
+/** Nobody in a call is left in silence for longer, ms. By then she mostly knows whether she can do what she is told. */
+const PATIENCE = 900
 const REMEMBERED = 12 // lines that the next may be about
 /** How long she takes to come close, and to make a face there. */
 const COMES = 600 // ms
@@ -124,18 +127,16 @@ export class Conversation {
     const answers = pause(THINKS)
     const { say, announces, deeds, besides, task } = await this.thinkOf(line)
     if (turn === this.turn) this.do(task)
-    if (rowId && announces) void this.say(announces, turn)
-    const taken = rowId && deeds.length > 0 ? await this.handOff(line, rowId) : null
-    if (taken) this.tell(taken, langOf(line), announces !== '')
-    let unsaid = taken !== null || (rowId && announces !== '') ? '' : say
-    const speak = () => {
-      if (unsaid) void this.say(unsaid, turn)
-      unsaid = ''
-    }
+    const isOrder = rowId !== '' && deeds.length > 0
+    const opening = new Opening(isOrder ? announces : say, (text) => void this.say(text, turn))
     // She may find that she can't. What comes of a tool that takes words, she tells when it has come.
     const showsFirst = deeds[0]?.tool === 'face' || deeds[0]?.tool === 'motion'
-    if (unsaid && !showsFirst) await answers.then(speak)
-    await this.carryOut(taken ? this.leftBy(taken, deeds) : deeds, langOf(line), turn, speak)
+    if (isOrder && deeds[0].tool !== 'face') opening.sayIn(PATIENCE)
+    else if (!isOrder && !opening.isOver && !showsFirst) await answers.then(opening.say)
+    const taken = isOrder ? await this.handOff(line, rowId) : null
+    if (taken) this.tellTaken(taken, deeds, langOf(line), opening)
+    await this.carryOut(taken ? this.leftBy(taken, deeds) : deeds, langOf(line), turn, opening)
+    opening.drop()
     if (besides) void this.say(besides, turn)
     if (deeds.length === 0) this.asked = false
   }
@@ -178,22 +179,24 @@ export class Conversation {
       this.waitForMove()
       this.obeyed = this.moved
     }
-    // To stop her now would end what she has just begun.
-    return deeds.filter(
-      (deed) => deed !== done && (controlOf(deed.tool) !== control || !/^(?:stop|rest)$/.test(deed.tool)),
-    )
+    return deeds.filter((deed) => {
+      if (deed === done) return false
+      // To stop her now would end what she has just begun. "Undo that" was one wish, which her page knows better.
+      const isSame = controlOf(deed.tool) === control || deeds.length === 1
+      return !isSame || !/^(?:stop|rest)$/.test(deed.tool)
+    })
   }
 
   private waitForMove(): void {
     this.moved = new Promise((done) => (this.endMove = done))
   }
 
-  /** `begun` hears that the first of them shows. */
+  /** She says her opening when the first of them shows. */
   private async carryOut(
     deeds: readonly ToolCall[],
     lang: Language,
     turn: number,
-    begun: () => void,
+    opening: Opening,
   ): Promise<void> {
     try {
       for (const deed of deeds) {
@@ -208,10 +211,11 @@ export class Conversation {
         else if (tells) {
           const result = await this.obey<BodyAnswer>(member, args[0])
           if (!result.ok) this.refused(deed)
+          opening.drop()
           this.tell(result, lang, false)
         } else await this.stage.call<Promise<unknown>>(member, ...args)
         if (tool === 'motion') this.waitForMove()
-        begun()
+        opening.say()
       }
     } catch (error) {
       // What gave way to the user's next line is no trouble.
@@ -266,6 +270,22 @@ export class Conversation {
       return result
     } finally {
       this.obeying--
+    }
+  }
+
+  /** What has come of a line that her page has taken. */
+  private tellTaken(
+    taken: HandOffAnswer,
+    [deed]: readonly ToolCall[],
+    lang: Language,
+    opening: Opening,
+  ): void {
+    const isSeen = taken.control === 'motion-control' && !taken.text.startsWith('Not done')
+    // Of a move there is nothing to tell but what she was going to say.
+    if (isSeen && controlOf(deed.tool) === taken.control) opening.say()
+    else {
+      opening.drop()
+      this.tell(taken, lang, opening.isSaid)
     }
   }
 

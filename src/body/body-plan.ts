@@ -34,6 +34,9 @@ export const SUBJECT: Readonly<Partial<Record<PlanKind, Subject>>> = Object.free
   act: 'body',
 })
 
+/** What two requests have in common that are about the same wish: what they change, or else their kind. */
+export const wishOf = (kind: PlanKind): Subject | PlanKind => SUBJECT[kind] ?? kind
+
 /** What the decision service heard of a look; a slot nobody named is empty. */
 export interface LookSlots {
   readonly style?: string

@@ -37,7 +37,9 @@ describe('a request in a call', () => {
       text: expect.stringMatching(/^Done: Here you go/),
     })
     expect([her.worn.length, her.told]).toEqual([1, []])
-    expect(await her.route.handOff({ turnId: 'r1' }, 'wear a red dress')).toBe(her.route.resultFor('r1'))
+    // Who asks again about the same words has nothing left to say.
+    const again = await her.route.handOff({ turnId: 'r1' }, 'wear a red dress')
+    expect(again).toMatchObject({ kind: 'look', ok: true, isTold: true })
   })
 
   it('is shown at once when it was made while the user spoke', async () => {
@@ -211,6 +213,13 @@ describe('outside a call', () => {
     expect(her.read.at(-1)).toMatch(/^Sitting 1 is one of my own poses/)
     await type('never mind')
     expect([her.read.at(-1), her.wears().body]).toEqual(['Back to how I was.', 'Ps007.stand'])
+  })
+
+  it('promises no pose that nobody can write for her', async () => {
+    her.poses.writes = () => false
+    void her.route.run({ kind: 'pose', prompt: 'melt like a candle' })
+    await pass(1000)
+    expect(her.read).toHaveLength(1)
   })
 
   it('doesn’t claim to have put back what could not be loaded', async () => {

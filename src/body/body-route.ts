@@ -4,7 +4,7 @@ import type { MyPoseEntry, PoseStudio } from '../poses/studio/pose-studio'
 import { Ahead } from './ahead'
 import type { AheadJob } from './ahead-job'
 import { mayBeAboutHer } from './body-hint'
-import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from './body-plan'
+import { type BodyPlan, fromWords, type PlanKind, SUBJECT, type Subject } from './body-plan'
 import { BodyTurns } from './body-turns'
 import { CallLines } from './call-lines'
 import type { OnComing } from './change-look'
@@ -264,8 +264,8 @@ export class BodyRoute {
       const opening = via === 'call' ? '' : openingLine(plan, isAsAsked)
       if (opening) host.answer(opening)
     }
-    // Of new clothes she promises nothing before she knows that she has them.
-    const isSure = kind !== 'look' && kind !== 'restyle'
+    // Of new clothes she promises nothing before she knows that she has them, and of no pose that nobody here can write.
+    const isSure = kind !== 'look' && kind !== 'restyle' && (!fromWords(plan) || host.poses.writes())
     if (isSure) open()
     const voice = { spoken: via === 'call', pushed: via === 'pushed' }
     this.speak([...this.voices, voice])
@@ -316,11 +316,12 @@ export class BodyRoute {
     this.results.set(turn, result)
     const waiting = [...this.delegated].filter((waiter) => this.resultFor(waiter.turn) === result)
     for (const { tell } of waiting) tell(result)
+    // Another road that asks about the same words has nothing left to say.
+    if (waiting.length > 0) this.results.set(turn, { ...result, isTold: true })
     if (cancelled) return
     if (SUBJECT[kind] === 'clothes') this.reader.dressed(ok)
     this.reader.asks(asks ?? null)
     if (via !== 'call') host.answer(text)
-    // A hand-off that comes later has nothing left to say.
     else if (waiting.length === 0 && host.tellHer(verifiedResult(kind, { ok, text })))
       this.results.set(turn, { ...result, isTold: true })
     host.done(result)

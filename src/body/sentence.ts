@@ -29,6 +29,16 @@ const PROPOSAL = new RegExp(
   'i',
 )
 
+/** "That's nicer, isn't it", "the black is warmer, don't you think": the "not" in it denies nothing. */
+const TAG = new RegExp(
+  [
+    '(?<=\\w)(?<!\\b(?:why|what|who|how|where|when|and|but|or|that|if)),? ',
+    "(?:(?:is|are|was|were|do|does|did|has|have|had|ca|could|would|should|wo)n't (?:it|that|they|there|he|she|you|we|i)(?: (?:think|agree|reckon|say))?|innit)",
+    '(?= *[.!?]*$)',
+  ].join(''),
+  'i',
+)
+
 /**
  * What was said, as every rule reads it: on one line, in simplified characters, and with typewriter apostrophes, since
  * phones type curly ones.
@@ -40,7 +50,7 @@ export function sentenceOf(text: string | null | undefined): string {
     .replace(/\s+/g, ' ')
     .trim()
   if (sentence.length > LONGEST) return ''
-  return sentence.replace(SOUNDS, '').replace(OPENING_PRAISE, '').replace(PROPOSAL, '')
+  return [SOUNDS, TAG, OPENING_PRAISE, PROPOSAL].reduce((said, aside) => said.replace(aside, ''), sentence)
 }
 
 /** The part of a sentence that is kept with what it asks for. */

@@ -54,6 +54,16 @@ it.each([
   expect([(await done).text, her.worn]).toEqual([text, []])
 })
 
+it('saves once what her page and the agent have both heard in a call', async () => {
+  her.route.heard({ id: 'r1', text: 'put on a red dress' })
+  await vi.runAllTimersAsync()
+  page.call.exchange.hear({ id: 'r2', text: 'save it' }, 0)
+  her.route.heard({ id: 'r2', text: 'save it' })
+  const done = bodyCommand(page, 'look', 'save it')
+  await vi.runAllTimersAsync()
+  expect((await done).text).toMatch(/^(?:Done: Saved as .*)?$/)
+})
+
 it('puts on no saved look for a saved pose', async () => {
   const done = bodyCommand(page, 'look', 'You look great! my saved pose please')
   await vi.runAllTimersAsync()

@@ -1,4 +1,4 @@
-import { type BodyPlan, type PlanKind, SUBJECT } from '../body/body-plan'
+import { type BodyPlan, type PlanKind, wishOf } from '../body/body-plan'
 import type { BodyResult, BodyRoute } from '../body/body-route'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
@@ -124,11 +124,11 @@ function ownPlan(route: BodyRoute, kind: PlanKind, words: string): BodyPlan {
 async function sameWish({ call, studios }: Page, { kind }: BodyPlan): Promise<BodyResult | null> {
   const { route } = studios
   const { latest } = call.exchange
-  const subject = SUBJECT[kind]
-  if (!route || !latest || !subject) return null
-  const errand = call.errands.answer(subject)
+  if (!route || !latest) return null
+  const wish = wishOf(kind)
+  const errand = call.errands.answer(wish)
   if (errand) return errand
   const heard = route.turns.kind(latest.id) ?? route.rules(latest.text)?.kind
-  if (!heard || SUBJECT[heard as PlanKind] !== subject || !call.exchange.call(subject)) return null
+  if (!heard || wishOf(heard as PlanKind) !== wish || !call.exchange.call(wish)) return null
   return route.handOff({ turnId: latest.id }, latest.text)
 }

@@ -1,5 +1,5 @@
 import { mayBeAboutHer } from '../body/body-hint'
-import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from '../body/body-plan'
+import { type BodyPlan, type PlanKind, SUBJECT, type Subject, wishOf } from '../body/body-plan'
 import type { BodyResult, Via } from '../body/body-route'
 import { noteFace } from '../body/face-deeds'
 import { verifiedResult } from '../body/result-lines'
@@ -36,13 +36,13 @@ type Deed =
 type Order = Deed & { readonly text: string }
 
 /** What the other roads ask about: the agent's call for a motion is about the same words. */
-export type Wish = 'walk' | 'motion' | Subject
+export type Wish = 'walk' | Subject | PlanKind
 
 interface Step {
   readonly order: Order
   readonly turn: string
   /** Somebody has asked what became of it, and asks for the next one of its kind after that. */
-  isTold: boolean
+  isAnswered: boolean
 }
 
 /** Things that the user asks for in one breath: she does them in their order, on whatever road they are heard. */
@@ -93,7 +93,7 @@ class Errand {
   add(orders: readonly Order[]): void {
     for (const order of orders.slice(this.steps.length)) {
       const place = this.steps.length
-      this.steps.push({ order, turn: place === 0 ? this.id : `${this.id}+${place}`, isTold: false })
+      this.steps.push({ order, turn: place === 0 ? this.id : `${this.id}+${place}`, isAnswered: false })
     }
   }
 
@@ -104,13 +104,13 @@ class Errand {
   }
 
   answer(wish: Wish): Promise<BodyResult> | null {
-    const step = this.steps.find(({ order, isTold }) => !isTold && wishOf(order, wish) === wish)
-    return step ? this.tell(step) : null
+    const step = this.steps.find(({ order, isAnswered }) => !isAnswered && meant(order, wish) === wish)
+    if (!step) return null
+    step.isAnswered = true
+    return this.tell(step)
   }
 
-  private async tell(step: Step): Promise<BodyResult> {
-    step.isTold = true
-    const { order, turn } = step
+  private async tell({ order, turn }: Step): Promise<BodyResult> {
     const { route } = this.page.studios
     if (!route || (order.kind !== 'plan' && order.kind !== 'vague')) return moved('She is doing it now')
     return Promise.race([route.resultOf(turn), this.done.then(() => route.resultFor(turn) ?? OVER)])
@@ -206,9 +206,9 @@ const actionOf = ({ avatar, instinct }: Page, motion: string): RigAction | null 
 const clipOf = (action: RigAction): string => /^motion:(.*)$/.exec(action)?.[1] ?? ''
 
 /** What an order is to those who ask about a wish. Nobody knows yet what a vague one is. */
-function wishOf(order: Order, wish: Wish): Wish | null {
-  if (order.kind === 'vague') return wish === 'motion' || wish === 'walk' ? null : wish
-  if (order.kind === 'plan') return SUBJECT[order.plan.kind as PlanKind] ?? null
+function meant(order: Order, wish: Wish): Wish | null {
+  if (order.kind === 'vague') return wish === 'clothes' || wish === 'body' ? wish : null
+  if (order.kind === 'plan') return wishOf(order.plan.kind)
   return order.kind === 'face' ? null : order.kind
 }
 
