@@ -17,6 +17,9 @@ it.each([
     'that will do nicely and you may put your arms down dear you must be getting tired',
     /^and you may put your arms down/,
   ],
+  ['my mum is here stop that stand up please', 'stop that stand up please'],
+  ["i don't need a lunge just sit down", 'just sit down'],
+  ['i must go and put the kettle on', null],
   // What has no verb of its own hangs on what is asked.
   [
     'my mum is coming, have you got a cardigan, navy for preference',

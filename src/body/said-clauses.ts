@@ -1,7 +1,7 @@
 import { isChinese } from '../companion/normalize-request'
 import { oneOf } from '../companion/phrases'
 import { PIECE } from '../looks/garment-wishes'
-import { ordersHer } from './asks-her'
+import { ordersHer } from './order-form'
 
 /** A clause of what somebody says, with the words that hang on it. */
 export interface SaidClause {
@@ -19,9 +19,16 @@ const AUXILIARY =
 /** With these before it, no new clause begins: "what you wore", "the one I saved", "because it's late", "do I". */
 const GOES_ON = oneOf(
   'what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
-  "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|thing|way|to|not|never|just|let|please|kindly|don't",
+  "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|all|thing|way|to|not|never|just|let|please|kindly|don't",
   AUXILIARY,
 )
+/** An order follows on none of these: "I'll sit down", "she has just come in", "he wouldn't even look at me", "a little wave". */
+const NO_ORDER = oneOf(
+  "[a-z]+'(?:s|ll|ve|d|m|re)|i|you|we|they|he|she|it|to|me|us|her|him|them|who",
+  'also|always|really|even|ever|often|still|just|go|gonna|wanna|gotta',
+  'an?|the|your|my|his|their|our|some|another|little|big|nice|quick|good|lovely',
+)
+const THINKS_ALOUD = '(?:no|ok|okay|wait|just|please|um+|uh+|er+m?|right|go on|actually|oh)'
 /** After a piece that is asked for it says which: "the dress you wore on Monday". */
 const SUBJECT_AND_VERB = oneOf(
   "(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
@@ -37,6 +44,7 @@ const ORDER = oneOf(
   '(?:put|try|pop|slip|throw|kick|take|pull) (?:(?:it|that|them|those|the|your|an?|some|something|my|me)\\b|on\\b|off\\b)',
   '(?:wear|lose|remove|change|swap|switch|make|keep|save|find|give|show|get|turn|cross|raise|lift|bend|fold|hold|strike|do) (?:it|that|them|those|the|your|an?|some|something|me|us|into|to|back|up)\\b',
   "(?:sit|lie|stand|kneel|lean|come|step|go|get) (?:down|up|back|closer|still|straight|on|in|over|against)\\b|let(?:'s| me)\\b",
+  '(?:sit|dance|wave|smile|clap|look|stay|do) (?:with|for|at|to|there|here|like|round|around)\\b|(?:blow|cheer) (?:me|us)\\b|stop (?:it|that)\\b',
   '(?:how|what) about\\b|please (?=[a-z])',
 )
 const BEFORE = `(?<!\\b(?:${GOES_ON}),?)`
@@ -51,7 +59,11 @@ const BETWEEN = new RegExp(
     ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
     " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
     `${BEFORE} +(?=${SUBJECT_AND_VERB})`,
-    `${BEFORE}(?<!\\b(?:i|you|we|they|he|she|it|also|always|really|go|gonna|wanna|gotta|me|us|her|him|them|who)) +(?=${ORDER})`,
+    // "I don't need a lunge just sit down", "actually no lie down": whoever thinks aloud corrects himself on the way.
+    `(?<!\\b(?:${NO_ORDER}|${AUXILIARY}|and|but|or|so)) +(?=(?:${THINKS_ALOUD} )+(?:${ORDER}))`,
+    // "Stop that stand up", "my back is killing me sit down": what was done to something is over.
+    `(?<=\\b(?:stop|do|did|like|mean|meant|want|undo|say|said|know|[a-z]+ing) (?:that|it|me|them|him|her)) +(?=${ORDER})`,
+    `${BEFORE}(?<!\\b${NO_ORDER}) +(?=${ORDER})`,
   ].join('|'),
   'gi',
 )
@@ -81,6 +93,9 @@ const VERB = new RegExp(
 /** "You must be tired" is no advice. */
 const DEDUCES = /^(?:[\w']+ ){0,3}you must (?:be|have)\b/i
 const CONDITION = /^if\b/i
+/** "I'll go and lie down", "he came in and sat down": the same does both. */
+const ALSO = /^(?:and|or) (?!(?:now|please|can|could|would|will|may|how|what|have|is|are|i|we|you)\b)/i
+const BY_SOMEBODY = /\b(?:i|we|he|she|they|to)\b/i
 /** "The dress you wore yesterday" says which: it is no clause of its own. */
 const SAYS_WHICH =
   /^(?:i|you|we|she)(?:'ve|'d)? (?!.*\b(?:it|that|them|those|you|me|one)\b)(?:[\w']+ ?){1,4}$/i
@@ -108,6 +123,8 @@ export function clausesSaid(line: string): readonly SaidClause[] {
 
 function asksIn(text: string, before: readonly SaidClause[]): boolean {
   if (DEDUCES.test(text)) return false
+  const last = before.at(-1)
+  if (last && !last.asks && ALSO.test(text) && BY_SOMEBODY.test(last.text)) return false
   if (ordersHer(text) || WISHES.test(text)) return true
   const owner = before.findLast((clause) => !ONLY_OPENS.test(clause.text) && !CONDITION.test(clause.text))
   if (SAYS_WHICH.test(text) && owner && NAMED.test(owner.text)) return owner.asks
