@@ -109,6 +109,8 @@ it(
       ['my niece is visiting. Jump! She loves that.', 'happy-jump-female'],
       ['look surprised, like somebody rang at midnight', 'surprise'],
       ["come closer, I can't see your face", 'closer'],
+      ['step back, stand straight, and put the first clothes back on', 'back + body-pose + look'],
+      ['give me a big smile, and keep it', 'smile'],
       ['kneel and do a heart with your hands', 'body-pose + heart-gesture'],
       ['给我跳个舞吧', 'joyful-sway'],
       ['后退，转一圈', 'back + turn-around'],
@@ -230,6 +232,13 @@ it(
       [['wave at me', 'your shoes look odd', 'fix it'], 'look'],
       [['wave at me', 'can you do the splits'], 'body-pose'],
       [['which shoes do you like best?', 'ok, let me see them'], 'look'],
+      // Whoever only says how it is wants nothing more.
+      [['put on a red dress', 'navy never dates'], ''],
+      [['put on a red dress', 'nice earrings'], ''],
+      [['put on a red dress', 'the white ones then'], 'look'],
+      [['sit on the floor', 'way comfier'], ''],
+      [['sit on the floor', 'much better, save that one'], 'look'],
+      [['dance for us', 'do you have your blouse in another colour too?'], 'look'],
     ],
   ),
 )
@@ -239,11 +248,40 @@ it('asks her page for both when the second line changes a wish that she couldn�
   const refused = { ...wish, deeds: wish.deeds.map((deed) => ({ ...deed, isRefused: true as const })) }
   const { deeds } = await hears('a grey one', MENU, [refused])
   expect(deeds[0]?.args).toEqual([{ action: 'look', prompt: 'put on a cardigan, a grey one' }])
+  // Whatever names another piece, or wants none, isn't about the cardigan.
+  for (const line of ['just long sleeves then', 'forget the cardigan', 'those boots in navy']) {
+    const { deeds: others } = await hears(line, MENU, [refused])
+    expect(JSON.stringify(others)).not.toContain('put on a cardigan')
+  }
   // "It" is her hair then.
   const spoken = [refused, await hears('now put your hair up', MENU, [refused])]
   const { deeds: after } = await hears('ok make it pink then', MENU, spoken)
   expect(after[0]?.args).toEqual([{ action: 'look', prompt: 'ok make it pink then' }])
 })
+
+it(
+  'hands on what is asked for, and leaves out what is told around it',
+  mostly(
+    async ([line, prompt]) => expect((await hears(line)).deeds[0]?.args[0]).toMatchObject({ prompt }),
+    [
+      [
+        'the length is lovely, but you cannot wear plimsolls with it, so would you find some proper court shoes',
+        'so would you find some proper court shoes',
+      ],
+      [
+        "you can't go skiing in jeans though, have you got a pair of dungarees?",
+        'have you got a pair of dungarees?',
+      ],
+      [
+        "ha you're going to get me sacked can you put a nice dress on or something a green one",
+        'can you put a nice dress on or something a green one',
+      ],
+      ['strappy heels please, nude or gold', 'strappy heels please, nude or gold'],
+      // Only the rest says what.
+      ['I liked the red dress, put it on again', 'I liked the red dress, put it on again'],
+    ],
+  ),
+)
 
 it('tells her page what she gets changed for, though she is to do more', async () => {
   const { did, deeds } = await hears("we're off to the beach, get changed and give me a twirl")

@@ -13,6 +13,7 @@ import { wantsOf } from '../mind/wants'
 import { namedIn } from '../poses/known'
 import type { Situation } from './agent'
 import { LEANING, type Part } from './hear'
+import { putsOnAgain } from './one-wish'
 
 /** What does a deed: a tool of the agent's, or a control of the app's own. */
 export type Tool =
@@ -58,6 +59,8 @@ const SURE = 0.5
 /** So likely a line names a face, and isn't only about the last one. */
 const NAMED = 0.1
 
+const OF_CLOTHES = /\b(?:outfit|clothes|colou?rs?)\b/i
+
 /** How much of a face is left that was too much. */
 const LESS = 0.5
 
@@ -68,13 +71,16 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
   const { studio, current, textures } = menu
   const last = lastDone(thoughts)
   const offered = menu.clips.find(({ id }) => id === thoughts.at(-1)?.offers[0])
+  const isOfClothes =
+    !want.startsWith('pose') && (namesClothes(line) || OF_CLOTHES.test(line) || putsOnAgain(line))
   // "Go on then, show me."
-  if (offered && (LEANING.has(want) || want === 'motion any' || (want === ANY_DANCE && isDance(offered))))
+  if (
+    offered &&
+    ((LEANING.has(want) && !isOfClothes) || want === 'motion any' || (want === ANY_DANCE && isDance(offered)))
+  )
     return [move(offered.id)]
   if (LEANING.has(want) && last.length > 0) {
     const isDressed = /^(?:look|pick)$/.test(last.at(-1)!.tool)
-    const isOfClothes =
-      !want.startsWith('pose') && (namesClothes(line) || /\b(?:outfit|clothes)\b/i.test(line))
     if (isOfClothes && !isDressed && menu.outfits.length > 0) return [look(line)]
     const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
     const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
@@ -95,6 +101,8 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       const [place] = likeliest(await chancesOf(line, PLACES))
       const offered = thoughts.at(-1)?.offers[Number(place.split('-')[1]) - 1]
       if (offered) return [move(offered)]
+      // "Now the right one", of her arms.
+      if (last.at(-1)?.tool === 'pose') return [inWords('pose', 'body-pose', line)]
       return menu.outfits.length > 0 ? [inWords('pick', 'look', line)] : []
     }
     case 'photo':
@@ -149,7 +157,7 @@ async function changed(
   if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
   // "Other ones", of the shoes that she wears already, says all there is to know.
-  if (tells && isRefused && isRightAfter && want !== 'look other') {
+  if (tells && isRefused && isRightAfter && want !== 'look other' && leavesOpen(line)) {
     const wish = about ?? prompt
     return [{ ...inWords(tool, action, `${wish}, ${line}`), about: wish }]
   }
@@ -164,6 +172,11 @@ async function changed(
   if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
   return last
 }
+
+/** Whether words are about a piece that they don't name: "a grey one", "purple". */
+const leavesOpen = (line: string): boolean =>
+  !WORN.test(line) && (/\bones?\b/i.test(line) || line.trim().split(/\s+/).length <= OPEN_WORDS)
+const OPEN_WORDS = 3
 
 const PLACES = { examples: examplesOf('picks') }
 const FEELINGS = { options: { ...ACTS }, examples: examplesOf('feelings') }

@@ -1,5 +1,9 @@
 import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
+import { askedFor } from './asked-for'
+import { oneWish } from './one-wish'
+import { endsAsWish, isRemark } from './remark'
+import { endsSentence, seamsIn } from './seams'
 
 /** Some words of a line that want one thing. */
 export interface Part {
@@ -8,18 +12,6 @@ export interface Part {
   readonly want: string
 }
 
-/** Whom she is to somebody. It parts no wish in two: "turn round, love, and show me your back". */
-const FOND =
-  '(?:(?:my|old) )?(?:dear|dearie|love|lovey|darling|sweetheart|sweetie|honey|pet|duck|poppet|treasure)'
-/** Where one wish may end and another begin. Whether one does, the meaning on both sides tells. */
-const SEAMS = new RegExp(
-  [
-    `[,;.!?…]+ (?!(?:(?:will|would|can|could) you|${FOND})(?:[,.!?…]|$))(?:and |then |but )*`,
-    // "Come and sit down" is no step closer.
-    '(?<!\\b(?:come|go|try))(?:,? (?:and then|and|then|but|while) )|(?<!\\d) [+&] |[，。！？；]|(?<=先.+)再|然后|接着',
-  ].join('|'),
-  'gi',
-)
 /** What leaves open what it is about: "higher", "another one", "too much". */
 export const LEANING: ReadonlySet<string> = new Set([
   'pose change',
@@ -38,25 +30,29 @@ const LIKELIER = Object.freeze({
   sentences: 1.5,
   talk: 0.5,
   /** The same right after she has done something: people speak of it. */
-  remark: 1,
+  after: 1,
   /** What leaves open what it is about, right after a wish. */
   leaning: 3,
   /** The very thing that she has just done: "nice wave". */
   repeated: 0.3,
+  /** The same amid what surely tells something: "And I'm here. With the peanuts." */
+  amid: 0.1,
   /** A move that she hasn't got. */
   lacking: 0.1,
+  /** Talk that only says how something is: "navy never dates". */
+  remark: 10,
+  /** New clothes, or another way to do the last thing, that such a clause would ask for. */
+  told: 0.02,
+  /** Talk that ends as wishes do: "the black ones then". */
+  wish: 0.1,
 })
 
 /** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
 const LONGEST = 4
-/** Clothes that only the words before name. */
-const POINTS =
-  /\b(?:that|it|those|them|these) (?:back )?on\b|\b(?:wear|into|try) (?:that|it|those|them)\b|穿[上那]?吧/i
-const WEARS = /\byou\b.*\bwear|你.*穿/i
 /** How likely a line tells something, for it to be a story. */
 const SURE = 0.67
 
-interface Judged extends Part {
+export interface Judged extends Part {
   /** Where in the line it begins. */
   readonly start: number
   readonly tool: string
@@ -81,21 +77,20 @@ export interface Listener {
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
 export async function hear(line: string, her: Listener): Promise<readonly Part[]> {
-  const seams = [...line.matchAll(SEAMS)].filter(
-    ({ index, 0: seam }) => index > 0 && index + seam.length < line.length,
-  )
-  const starts = [0, ...seams.map(({ index, 0: seam }) => index + seam.length)]
-  const ends = [...seams.map(({ index }) => index), line.length]
+  const seams = seamsIn(line)
+  const starts = [0, ...seams.map(({ to }) => to)]
+  const ends = [...seams.map(({ from }) => from), line.length]
   const all = await judged(line, her)
   if (seams.length === 0) return [all]
   const isTold = all.tool === 'talk' && all.chance > SURE
-  const apart = seams.map(([seam]) => {
-    if (/[.!?…。！？]/.test(seam)) return LIKELIER.sentences
+  const apart = seams.map((seam) => {
+    if (endsSentence(seam)) return LIKELIER.sentences
     // "You must be worn out, lie down": whoever worries about her says next what she is to do.
     if (all.isCare) return LIKELIER.sentences
     // Whoever surely tells something gives no orders on the way.
     return isTold ? 1 : LIKELIER.apart
   })
+  const isSentence = (from: number) => endsSentence(seams[Math.max(0, from - 1)])
   const ways: Way[] = [{ chance: 1, parts: [] }]
   for (const end of ends) {
     const first = Math.max(0, ways.length - LONGEST)
@@ -104,22 +99,13 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
       const start = starts[from]
       const part = { ...(await judged(line.slice(start, end), her)), start }
       const last = parts.at(-1)
-      // "We're off to the beach, get changed" tells for what.
-      const isReason = part.tool === 'look' && last?.tool === 'talk' && /^,/.test(seams[from - 1][0])
-      // "What do you usually wear? Put that on": only the question says what.
-      const isOfThat =
-        /^(?:look|change)$/.test(part.tool) &&
-        last?.tool === 'talk' &&
-        POINTS.test(part.line) &&
-        WEARS.test(last.line)
-      // "Relax and have a seat" is a pose.
-      const isRest = part.tool === 'pose' && last?.tool === 'rest'
-      // "Meh. Got anything in black?" says what the other one is to be.
-      const isOther = part.tool === 'look' && last?.want === 'look other' && /^\W+$/.test(seams[from - 1][0])
-      const isWhole = isReason || isOfThat || isRest || isOther
-      const whole = last && (isMore(part, last) ? last : isWhole ? part : undefined)
+      const whole = last && oneWish(last, part, seams[from - 1].text)
       return {
-        chance: chance * part.chance * (apart[from - 1] ?? 1),
+        chance:
+          chance *
+          part.chance *
+          (apart[from - 1] ?? 1) *
+          (isTold && LEANING.has(part.want) && isSentence(from) ? LIKELIER.amid : 1),
         parts: whole
           ? [...parts.slice(0, -1), { ...whole, start: last!.start, line: line.slice(last!.start, end) }]
           : [...parts, part],
@@ -129,23 +115,25 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
   }
   const { parts } = ways.at(-1)!
   // A story is one, however long it is.
-  return parts.every(({ want }) => want === 'talk') ? [{ line, want: 'talk' }] : parts
+  if (parts.every(({ want }) => want === 'talk')) return [{ line, want: 'talk' }]
+  const isTalk = async (clause: string) => (await judged(clause, her)).tool === 'talk'
+  return Promise.all(
+    parts.map(async (part) =>
+      part.tool === 'look' ? { ...part, line: await askedFor(part.line, isTalk) } : part,
+    ),
+  )
 }
-
-/** "Black shoes and a red dress" are one look, and "kneel down and stay there" one pose. */
-const isMore = ({ tool, want }: Judged, last: Judged): boolean =>
-  last.tool !== 'talk' &&
-  (/^(?:change|stop)$/.test(tool) ||
-    (tool === 'rest' && last.tool === 'pose') ||
-    // "Turn around and show me your back".
-    (tool === last.tool && (tool !== 'motion' || want === last.want)))
 
 /** What words want, heard as one thing. */
 async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Judged, 'start'>> {
   const isAfter = done.length > 0
+  const isOnlySaid = isRemark(line)
+  const toTalk = isOnlySaid ? LIKELIER.remark : isAfter && endsAsWish(line) ? LIKELIER.wish : 1
   const wants = new Map(
     [...(await wantsAfter(line))].map(([want, chance]) => {
-      if (TALK.has(want)) return [want, chance * (isAfter ? LIKELIER.remark : LIKELIER.talk)]
+      if (TALK.has(want)) return [want, chance * toTalk * (isAfter ? LIKELIER.after : LIKELIER.talk)]
+      if (isOnlySaid && (LEANING.has(want) || /^(?:look$|act face)/.test(want)))
+        return [want, chance * LIKELIER.told]
       if (lacks(want)) return [want, chance * LIKELIER.lacking]
       if (done.includes(want)) return [want, chance * LIKELIER.repeated]
       return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
@@ -165,8 +153,12 @@ const LEAD =
 /** How likely a move is, to be named outright. */
 const NAMED = 0.8
 
+/** She keeps what she does as it is. */
+const HELD = /(?<=\w),? and (?:hold|keep) (?:it|that)\b/i
+
 /** What a line wants, whatever leads over to it: "now roll over" is "roll over", and no other way to do the last thing. */
-async function wantsAfter(line: string): Promise<Chances> {
+async function wantsAfter(said: string): Promise<Chances> {
+  const line = said.replace(HELD, '')
   const named = line.replace(LEAD, '')
   if (named !== line) {
     const wants = await wantsOf(named)
