@@ -307,6 +307,15 @@ it('asks her page what she wears, and keeps in mind what she did before that', a
   expect((await then(['wave at me', 'what are you wearing?', 'do it again'])).did).toBe('wave')
 })
 
+it('makes more of a face that is asked for again, and keeps it when told to', async () => {
+  const made = async (...lines: string[]) => (await then(lines)).deeds[0]?.args
+  expect(await made('make an angry face', 'angrier')).toEqual(['angry', 1, false])
+  expect(await made('make an angry face', 'hold it')).toEqual(['angry', 0.75, true])
+})
+
+it('does a move that is named as she proposed it, whichever she did last', async () =>
+  expect((await then(['dance for us', 'no, the happy dance'], DANCES)).did).toBe('joyful-sway'))
+
 it('tells what it was that she has just done', async () =>
   expect((await then(['dance for us', "what's that one called?"])).say).toBe('That’s called “Happy dance”.'))
 

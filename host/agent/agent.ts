@@ -1,8 +1,10 @@
+import { corrected } from '../../src/body/corrected'
 import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
 import { clothesIn, deedsOf, lacks, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
+import { keptFace } from './faces'
 import { hear, LEANING, type Part } from './hear'
 
 /** What the agent knows when a line comes. */
@@ -58,7 +60,7 @@ const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
  * her page offers, and hands on the user's own words where a tool takes words.
  */
 export async function think(typed: string, situation: Situation): Promise<Thought> {
-  const line = withoutName(typed, situation.name)
+  const line = corrected(withoutName(typed, situation.name))
   const last = situation.thoughts.at(-1)
   const parts = await hear(line, {
     done: lastDone(last ? [last] : []).map(wantOf),
@@ -103,11 +105,19 @@ async function meet(part: Part, situation: Situation): Promise<Thought> {
   const told = thoughts.findLast(({ topic }) => TOLD.test(topic))
   // "Another one", after a joke.
   const isMore = LEANING.has(want) && told !== undefined
+  const last = lastDone(thoughts).at(-1)
+  const isHeld = want === 'look keep' && last?.tool === 'face' && !clothesIn(line)
   const deeds =
-    want === 'talk' || (isMore && told === thoughts.at(-1)) ? [] : await deedsOf({ want, line }, situation)
+    want === 'talk' || isHeld || (isMore && told === thoughts.at(-1))
+      ? []
+      : await deedsOf({ want, line }, situation)
   if (deeds.length === 0) {
-    const topic = isMore ? told.topic : want === 'talk' ? undefined : (REASONS.get(want) ?? 'unable')
-    const said = await answer(line, situation, topic)
+    const reason = want === 'talk' ? undefined : (REASONS.get(want) ?? 'unable')
+    const topic = isMore ? told.topic : reason
+    const said = await answer(line, situation, isHeld ? 'hold' : topic)
+    // "Hold it", of the face that she makes.
+    if (said.topic === 'hold' && last?.tool === 'face')
+      return { ...NOTHING, topic: said.topic, announces: said.say, deeds: [keptFace(last)] }
     const isOfColour = said.topic === 'clothes called' && /colou?r|颜色/i.test(line)
     return said.topic === 'clothes' || isOfColour
       ? { ...NOTHING, topic: 'clothes', deeds: [whatSheWears(line)] }

@@ -9,9 +9,9 @@ import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { chancesOf, likeliest } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
-import { wantsOf } from '../mind/wants'
 import { namedIn } from '../poses/known'
 import type { Situation } from './agent'
+import { changedFace, faceFor } from './faces'
 import { LEANING, type Part } from './hear'
 import { putsOnAgain } from './one-wish'
 
@@ -56,13 +56,8 @@ const ALIKE: ReadonlyMap<string, string> = new Map([
 ])
 const ANY_DANCE = 'motion joyful-sway'
 const SURE = 0.5
-/** So likely a line names a face, and isn't only about the last one. */
-const NAMED = 0.1
 
 const OF_CLOTHES = /\b(?:outfit|clothes|colou?rs?)\b/i
-
-/** How much of a face is left that was too much. */
-const LESS = 0.5
 
 /** What a wish comes to; nothing when she can't. */
 export async function deedsOf({ want, line }: Part, situation: Situation): Promise<readonly ToolCall[]> {
@@ -73,6 +68,8 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
   const offered = menu.clips.find(({ id }) => id === thoughts.at(-1)?.offers[0])
   const isOfClothes =
     !want.startsWith('pose') && (namesClothes(line) || OF_CLOTHES.test(line) || putsOnAgain(line))
+  const shown = menu.clips.find(({ label }) => isNamed(label, line))
+  if (shown && (LEANING.has(want) || isMove(want))) return [move(shown.id)]
   // "Go on then, show me."
   if (
     offered &&
@@ -108,11 +105,10 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     case 'photo':
       return [inWords('photo', 'photo', line)]
     case 'act': {
-      const [face] = await faceIn(line)
-      if (name || !studio.poses) return [express(face)]
+      if (name || !studio.poses) return [await faceFor(line, last.at(-1))]
       const [feeling, chance] = likeliest(await chancesOf(line, FEELINGS))
       const isKnown = (feeling !== 'none' && chance > SURE) || (await namedIn(line)) !== null
-      return isKnown ? [inWords('act', 'body-pose', line)] : [express(face)]
+      return isKnown ? [inWords('act', 'body-pose', line)] : [await faceFor(line, last.at(-1))]
     }
     case 'pose':
       if (studio.poses) return [inWords('pose', 'body-pose', line)]
@@ -162,12 +158,7 @@ async function changed(
     return [{ ...inWords(tool, action, `${wish}, ${line}`), about: wish }]
   }
   if (tells) return [inWords(tool, action, line)]
-  if (tool === 'face') {
-    // "Now a happy one" names another, "bigger" doesn't.
-    const [face, chance] = await faceIn(line)
-    if (chance > NAMED) return [express(face)]
-    return want === 'pose less' ? [express(String(args[0]), LESS)] : last
-  }
+  if (tool === 'face') return [await changedFace(line, last.at(-1)!, want === 'pose less')]
   if ((isBack || want === 'pose less') && tool === 'closer') return [walk('away')]
   if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
   return last
@@ -191,6 +182,9 @@ function clipFor(name: string, { clips }: MenuCatalogue, last: readonly ToolCall
 }
 
 const MOVES = examplesOf('moves')
+const isMove = (want: string): boolean =>
+  want === 'motion any' || Object.hasOwn(MOVES, want.split(' ')[1] ?? '')
+
 /** Whether a wish is for a move that others have, and she hasn't: a dog's bow, of "stretch a little". */
 export function lacks(want: string, menu: MenuCatalogue | null): boolean {
   const [kind, name, instead] = want.split(' ')
@@ -211,18 +205,9 @@ async function ownPose(line: string, { poses }: MenuCatalogue): Promise<readonly
   return []
 }
 
-/** The face that a line asks for, if any, and how likely it does. */
-async function faceIn(line: string): Promise<readonly [face: string, chance: number]> {
-  const faces = [...(await wantsOf(line))].filter(([want]) => want.startsWith('act face '))
-  const [want, chance] = likeliest(new Map(faces))
-  return [want.split(' ')[2], chance]
-}
-
-const express = (face: string, strength = 1): ToolCall => ({
-  tool: 'face',
-  member: 'express',
-  args: [face, strength],
-})
+/** Whether a line names a move as the menus do, and she does when she proposes one. A single word may mean anything. */
+const isNamed = (label: string, line: string): boolean =>
+  / /.test(label) && line.toLowerCase().includes(label.toLowerCase())
 
 const command = (tool: Tool, asked: AvatarCommand): ToolCall => ({
   tool,

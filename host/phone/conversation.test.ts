@@ -123,6 +123,18 @@ it.each([
   expect(asked).toEqual(done)
 })
 
+it('stays close from one face to the next, and goes back at once for what needs all of her', async () => {
+  const asked: string[] = []
+  const chat = chatWith((member) => {
+    if (!/viewChanged|feel/.test(member)) asked.push(member)
+  })
+  for (const line of ['pout', 'pout', 'wave and bow']) {
+    void chat.answer(line)
+    await vi.advanceTimersByTimeAsync(4000)
+  }
+  expect(asked).toEqual(['closeup', 'express', 'express', 'resetView', 'agentCommand', 'agentCommand'])
+})
+
 it.each([
   ['Done: She is posing now', ['handOff']],
   [null, ['handOff', 'agentCommand']],

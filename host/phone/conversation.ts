@@ -5,6 +5,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Situation, Thought } from '../agent/agent'
 import type { Tool, ToolCall } from '../agent/deeds'
 import type { Caption } from './captions'
+import { FaceCloseBy } from './face-close-by'
 import { inHerWords, lineOf, shownLine, withoutRepeats } from './her-words'
 import type { Lines } from './lines'
 import { Opening } from './opening'
@@ -16,9 +17,6 @@ const THINKS = 1200 // ms before she answers
 /** Nobody in a call is left in silence for longer, ms. By then she mostly knows whether she can do what she is told. */
 const PATIENCE = 900
 const REMEMBERED = 12 // lines that the next may be about
-/** How long she takes to come close, and to make a face there. */
-const COMES = 600 // ms
-const MAKES_FACE = 1500 // ms
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
@@ -70,6 +68,7 @@ export class Conversation {
   /** Ends with the latest motion that was asked for. */
   private moved: Promise<void> = Promise.resolve()
   private endMove = () => {}
+  private readonly faces: FaceCloseBy
 
   /** `changed` hears that `doing` has. */
   constructor(
@@ -82,6 +81,7 @@ export class Conversation {
     private readonly inWholeWords: (typed: string) => string,
   ) {
     this.voice = new ReplyVoice(stage)
+    this.faces = new FaceCloseBy(stage)
   }
 
   get calling(): boolean {
@@ -207,6 +207,7 @@ export class Conversation {
         // A pick waits for the whole show.
         await (tool === 'motion' || tool === 'pick' ? this.obeyed : this.moved)
         if (turn < this.stopped) return
+        this.faces.before(deed)
         if (tool === 'face') await this.makeFace(deed)
         else if (tells) {
           const result = await this.obey<BodyAnswer>(member, args[0])
@@ -234,19 +235,10 @@ export class Conversation {
     }))
   }
 
-  /** She comes close for it: from where she stands nobody would see a kiss. */
-  private async makeFace({ member, args }: ToolCall): Promise<void> {
-    const { stage } = this
+  private async makeFace(deed: ToolCall): Promise<void> {
     await this.spoken // Her words take her mouth.
     this.do(null) // Thinking has a face of its own.
-    const comes = !this.call && !stage.call<boolean>('viewChanged')
-    if (comes) {
-      stage.call('closeup')
-      await pause(COMES)
-    }
-    stage.call(member, ...args)
-    await pause(MAKES_FACE)
-    if (comes) stage.call('resetView', false)
+    await this.faces.make(deed, !this.call)
   }
 
   /** Hands a line of a call to her page. Null when it isn't hers. */

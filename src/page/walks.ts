@@ -1,3 +1,4 @@
+import { corrected } from '../body/corrected'
 import { negated as isNegated, LAST, stepBack, walking, withStepBack } from '../companion/step-back'
 import { automaticAction } from './agent'
 import { lastChange } from './last-change'
@@ -50,9 +51,13 @@ export class Walks {
     return asks(`${before} ${text}`) || (!isNegated(before) && asks(text))
   }
 
-  /** A line as it is meant after what she did last: after a move, "go back a bit and dance" asks for no earlier look. */
+  /**
+   * A line as it is meant in the end, and after what she did last: after a move, "go back a bit and dance" asks for no
+   * earlier look.
+   */
   meant(text: string): string {
-    return lastChange(this.page) === LAST.move ? withStepBack(text) : text
+    const said = corrected(text)
+    return lastChange(this.page) === LAST.move ? withStepBack(said) : said
   }
 
   stepBack(ids: readonly string[]): void {

@@ -1,0 +1,44 @@
+import { likeliest } from '../mind/mind'
+import { wantsOf } from '../mind/wants'
+import type { ToolCall } from './deeds'
+
+/** How strongly she makes a face, 0..1: what is asked for again is to be more. */
+const STRENGTH = Object.freeze({ less: 0.4, first: 0.75, more: 1 })
+/** So likely a line names a face, and isn't only about the last one. */
+const NAMED = 0.1
+/** It is to stay: "smile, and keep it". */
+const KEEPS = /\b(?:keep|hold|stay|leave|(?:don['’]?t|never|without) (?:stop|drop|lose|mov)\w*)\b|保持|别停/i
+
+/** The face that a line asks for; the one that she made last is wanted stronger: "angrier". */
+export async function faceFor(line: string, last: ToolCall | undefined): Promise<ToolCall> {
+  const [face] = await faceIn(line)
+  return express(face, isFace(last, face) ? STRENGTH.more : STRENGTH.first, KEEPS.test(line))
+}
+
+/** The face that she made last in another way, or the other one that a line names: "now a happy one". */
+export async function changedFace(line: string, last: ToolCall, isLess: boolean): Promise<ToolCall> {
+  const [named, chance] = await faceIn(line)
+  if (chance > NAMED && !isFace(last, named)) return express(named, STRENGTH.first, KEEPS.test(line))
+  const [face, , isKept] = last.args
+  return express(String(face), isLess ? STRENGTH.less : STRENGTH.more, isKept === true || KEEPS.test(line))
+}
+
+/** The face that she makes, to stay. */
+export const keptFace = ({ args: [face, strength] }: ToolCall): ToolCall =>
+  express(String(face), Number(strength), true)
+
+/** The face that a line names likeliest, and how likely it names one. */
+async function faceIn(line: string): Promise<readonly [face: string, chance: number]> {
+  const faces = [...(await wantsOf(line))].filter(([want]) => want.startsWith('act face '))
+  const [want, chance] = likeliest(new Map(faces))
+  return [want.split(' ')[2], chance]
+}
+
+const isFace = (deed: ToolCall | undefined, face: string): boolean =>
+  deed?.tool === 'face' && deed.args[0] === face
+
+const express = (face: string, strength: number, isKept: boolean): ToolCall => ({
+  tool: 'face',
+  member: 'express',
+  args: [face, strength, isKept],
+})
