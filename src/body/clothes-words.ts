@@ -18,7 +18,7 @@ export const GARMENT = `${oneOf(PIECE, 'outfit|clothes|look')}s?`
 export const HUE = oneOf(
   'red|scarlet|crimson|burgundy|pink|rose|blue|navy|sky blue|teal',
   'white|cream|ivory|black|gr[ea]y|silver|green|olive|sage|yellow|gold|orange',
-  'purple|lilac|lavender|violet|brown|beige|tan|camel',
+  'purple|lilac|lavender|violet|brown|beige|tan|camel|nude|taupe|rust|mustard|chocolate',
   'emerald|khaki|maroon|fuchsia|magenta|coral|turquoise|aqua|cobalt|indigo|mauve|charcoal',
   '(?:bottle|forest|lime|mint) green|(?:royal|baby|powder|midnight) blue|(?:hot|baby) pink',
 )

@@ -42,14 +42,14 @@ const SUBJECT_AND_VERB = oneOf(
 const ORDER = oneOf(
   "(?:can|could|would|will|won't|do|don't|have|are) (?:you|we)\\b|(?:can|could|may|shall) i\\b|(?:is|are) there\\b",
   '(?:put|try|pop|slip|throw|kick|take|pull) (?:(?:it|that|them|those|the|your|an?|some|something|my|me)\\b|on\\b|off\\b)',
-  '(?:wear|lose|remove|change|swap|switch|make|keep|save|find|give|show|get|turn|cross|raise|lift|bend|fold|hold|strike|do) (?:it|that|them|those|the|your|an?|some|something|me|us|into|to|back|up)\\b',
+  '(?:wear|lose|remove|change|swap|switch|make|keep|leave|save|undo|find|give|show|get|turn|cross|raise|lift|bend|fold|hold|strike|do) (?:it|that|them|those|the|your|an?|some|something|me|us|into|to|back|up)\\b',
   "(?:sit|lie|stand|kneel|lean|come|step|go|get) (?:down|up|back|closer|still|straight|on|in|over|against)\\b|let(?:'s| me)\\b",
   '(?:sit|dance|wave|smile|clap|look|stay|do) (?:with|for|at|to|there|here|like|round|around)\\b|(?:blow|cheer) (?:me|us)\\b|stop (?:it|that)\\b',
   '(?:how|what) about\\b|please (?=[a-z])',
 )
 const BEFORE = `(?<!\\b(?:${GOES_ON}),?)`
 const JOINS =
-  '(?:and|but|or|so|then|now|though|although|because|cause|cos|since|while|yet|only|well)(?:,? (?:oh|well|then|now|please|just|actually|maybe|also|instead|dear|do))*'
+  '(?:and|but|or|so|then|now|though|although|because|cause|cos|since|while|yet|only|well|actually)(?:,? (?:oh|well|then|now|please|just|actually|maybe|also|instead|dear|do))*'
 /** Where one clause ends and the next begins. Speech has no marks, so that often only the words tell. */
 const BETWEEN = new RegExp(
   [

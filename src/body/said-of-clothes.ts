@@ -3,6 +3,7 @@ import { MAKEUP } from '../looks/change-detail'
 import { asNouns, FOOTWEAR, garmentWishes, PIECE } from '../looks/garment-wishes'
 import { promptTags } from '../looks/prompt-tags'
 import { partsOf, type Word, type WordKind } from './clothes-parts'
+import { HUE } from './clothes-words'
 import { sentenceOf } from './sentence'
 import { joined } from './unfinished'
 
@@ -63,6 +64,14 @@ const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/
 const OVER_IT = /\bsomething (?:(?:warm|else) )?(?:over|on top)\b(?: (?:of )?(?:it|that|this))?/g
 const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:that|this)(?: one)?\b/g
 
+/** "Not with those shoes", "you can't wear those shoes with it": others. */
+const NOT_WITH =
+  /\bnot (?:with|in) (?=(?:the|those|that|these|this|your|an?)\b)|\byou (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) /g
+/** "Those shoes have to go." */
+const TO_GO = /\b(?=(?:the|those|that|your) (?:[\w-]+ ){1,3}(?:has|have|got|needs?) to go\b)/g
+/** "Nude or gold": either will do. */
+const EITHER = new RegExp(`\\b(${HUE})(?:,? or (?:(?:an?|some|soft|light|dark) )*(?:${HUE})\\b)+`, 'g')
+
 /** "That top's lovely." */
 const PIECE_IS = new RegExp(`\\b(${PIECE})'s\\b`, 'g')
 
@@ -79,6 +88,9 @@ export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | n
 function wordsOf(text: string): readonly Word[] {
   const line = asNouns(sentenceOf(text).toLowerCase())
     .replace(BAREFOOT, 'no shoes')
+    .replace(NOT_WITH, 'not ')
+    .replace(TO_GO, 'lose ')
+    .replace(EITHER, '$1')
     .replace(OVER_IT, 'a coat')
     .replace(ANY_COLOUR_BUT, 'another colour')
     .replace(PIECE_IS, '$1 is')

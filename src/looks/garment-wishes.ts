@@ -134,14 +134,14 @@ const CALLED: readonly Called[] = [
   {
     kind: 'heels',
     say: 'heels',
-    en: '(?:high )?heels?|stilettos?',
+    en: '(?:high )?heels?|stilettos?|court shoes?|something with a (?:[\\w-]+ ){0,3}heel',
     zh: '高跟鞋',
     label: /\bheels?\b/i,
   },
   {
     kind: 'sneakers',
     say: 'sneakers',
-    en: 'sneakers|trainers|(?:running|gym|tennis) shoes',
+    en: 'sneakers|trainers|plimsolls|runners|(?:running|gym|tennis) shoes',
     zh: '运动鞋|球鞋',
     label: /sneaker/i,
   },
@@ -156,7 +156,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'flats',
     say: 'flats',
-    en: 'flats|flat shoes|loafers|slippers|ballet shoes|pumps',
+    en: 'flats|flat (?:shoes|ones)|something flat|loafers|slippers|ballet shoes|pumps',
     zh: '平底鞋|芭蕾鞋|拖鞋',
     label: /\bflats?\b/i,
     near: ['sneakers'],
