@@ -34,7 +34,7 @@ export function changeFromNamed({ deeds, host }: Stylist, { prompt = '' }: BodyP
   const { on = '', isColour } = askedOfClothes(prompt) ?? {}
   const catalogue = host.catalogue()
   if (!catalogue || !isColour || !/ one$/.test(on) || !/\bthe\b/i.test(prompt)) return null
-  const colour = on.replace(/ one$/, '')
+  const colour = on.replace(/ ones?$/, '')
   return deeds.lookAfter(({ selection, tryOn }) => {
     const { parts, pieces } = measureLook(catalogue, selection)
     const hero = parts.get('onepiece') ?? parts.get('top')

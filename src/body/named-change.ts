@@ -7,7 +7,7 @@ import {
   type Worn,
 } from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
-import { besideClothes, garmentWishes } from '../looks/garment-wishes'
+import { besideClothes, garmentWishes, SHOES } from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
@@ -80,7 +80,7 @@ const DRESSES_HER: ReadonlySet<string> = new Set([
  * on, we're going for a run" the run is only the reason.
  */
 function isOfAll({ isColour, on, not, recolour }: SaidOfClothes, prompt: string): boolean {
-  if (isColour) return !/\bone$/.test(on) && !not && !recolour && !CORRECTS.test(prompt)
+  if (isColour) return !/\bones?$/.test(on) && !not && !recolour && !CORRECTS.test(prompt)
   return (
     garmentWishes(on).some(({ kind }) => DRESSES_HER.has(kind)) &&
     !isWeather(promptTags(besideClothes(prompt)).tags)
@@ -109,8 +109,11 @@ function isOutfit({ catalogue, current }: Worn, { on, off, stays }: SaidOfClothe
 }
 
 function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
+  // "Heels! Off with the shoes."
+  const on = SHOES.test(said.off) && isOn(worn, said.on) ? '' : said.on
   const change = {
     ...said,
+    on,
     off: said.off === IT ? lastChanged(worn) : said.off,
     other: [said.other, isOn(worn, said.disliked) && said.disliked].filter(Boolean).join(' and '),
   }

@@ -58,6 +58,9 @@ export const KEEP_ON = new RegExp(
   'i',
 )
 
+/** "I think we ought to keep that one", to the question whether to save it. */
+export const KEEP_THAT = phrases('(?:keep|save) (?:this|that) (?:one|look|outfit)(?! on\\b)', '留着[这那]套')
+
 /** "I don't like it, change back" denies the look, not the way back. */
 export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i
 
@@ -217,7 +220,11 @@ export const RELATIVE = phrases(
  * hair, but keep the outfit" store nothing.
  */
 export const SAVE_LOOK = phrases(
-  '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
+  oneOf(
+    '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
+    // What is kept may only stay on her.
+    `(?:save|store) (?:this|that|the|these|those|your) (?:[^ ]+ ){0,2}(?:${ANY_PIECE}|clothes)`,
+  ),
   '保存.{0,4}(?:造型|衣服|穿搭)',
 )
 

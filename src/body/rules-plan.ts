@@ -18,6 +18,7 @@ import {
   BACK_ALL_THE_SAME,
   directionOf,
   KEEP_ON,
+  KEEP_THAT,
   LIKE_BEFORE,
   LOOKISH,
   NEGATION,
@@ -37,7 +38,7 @@ import {
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
 import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
-import { type SaidOfClothes, saidOfClothes } from './said-of-clothes'
+import { praisesAll, type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { asksToPutAway } from './saved-looks'
 import { sentenceOf, toldByRules } from './sentence'
 import {
@@ -92,7 +93,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (asksToPutAway(sentence, context.isHers)) return { ...said, kind: 'look' }
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
-  if (KEEP_ON.test(sentence)) return { ...said, kind: 'consent', answer: 'no' }
+  if (KEEP_ON.test(sentence) || (context.isHers && context.fresh === 'look' && praisesAll(sentence)))
+    return { ...said, kind: 'consent', answer: 'no' }
   const next = followUp(sentence, context)
   if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
   if (context.fresh === 'look' && OLD_PIECE.test(sentence)) return { ...said, kind: 'back' }
@@ -156,6 +158,7 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   const consent = isAnswer ? consentOf(sentence) : null
   if (consent && offering) return { kind: 'consent', answer: consent }
   if (consent === 'yes' && asking) return { kind: 'save', target: asking }
+  if (asking && KEEP_THAT.test(sentence) && !NEGATION.test(sentence)) return { kind: 'save', target: asking }
   // She keeps on what she doesn't save. "Not that one" would turn it down.
   if (asking && declines(sentence)) return { kind: 'consent', answer: 'no', target: asking }
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }

@@ -40,12 +40,12 @@ const SUBJECT_AND_VERB = oneOf(
 )
 /** Nobody but her can be told or asked so. */
 const ORDER = oneOf(
-  "(?:can|could|would|will|won't|do|don't|have|are) (?:you|we)\\b|(?:can|could|may|shall) i\\b|(?:is|are) there\\b",
+  "(?:can|could|would|will|won't|do|don't|have|are) (?:you|we)\\b(?! (?:don't|i|and|but)\\b)|(?:can|could|may|shall) i\\b|(?:is|are) there\\b",
   '(?:put|try|pop|slip|throw|kick|take|pull) (?:(?:it|that|them|those|the|your|an?|some|something|my|me)\\b|on\\b|off\\b)',
   '(?:wear|lose|remove|change|swap|switch|make|keep|leave|save|undo|find|give|show|get|turn|cross|raise|lift|bend|fold|hold|strike|do) (?:it|that|them|those|the|your|an?|some|something|me|us|into|to|back|up)\\b',
   "(?:sit|lie|stand|kneel|lean|come|step|go|get) (?:down|up|back|closer|still|straight|on|in|over|against)\\b|let(?:'s| me)\\b",
   '(?:sit|dance|wave|smile|clap|look|stay|do) (?:with|for|at|to|there|here|like|round|around)\\b|(?:blow|cheer) (?:me|us)\\b|stop (?:it|that)\\b',
-  '(?:how|what) about\\b|please (?=[a-z])',
+  "(?:how|what) about\\b|please (?=[a-z])|(?:don't|didn't|can't) (?:want|need|like|think|mean)\\b",
 )
 const BEFORE = `(?<!\\b(?:${GOES_ON}),?)`
 const JOINS =
@@ -58,6 +58,8 @@ const BETWEEN = new RegExp(
     ` +(?=(?:just|only) ${DETERMINED})`,
     ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
     " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
+    // "Save that dress, will you?"
+    "(?<=\\b(?:will|would|can|could) you) +(?=(?:don't|i|it|and|but)\\b)",
     `${BEFORE} +(?=${SUBJECT_AND_VERB})`,
     // "I don't need a lunge just sit down", "actually no lie down": whoever thinks aloud corrects himself on the way.
     `(?<!\\b(?:${NO_ORDER}|${AUXILIARY}|and|but|or|so)) +(?=(?:${THINKS_ALOUD} )+(?:${ORDER}))`,
@@ -114,19 +116,23 @@ export function clausesSaid(line: string): readonly SaidClause[] {
     const text = said.trim()
     const from = start + said.indexOf(text)
     start = next
-    if (text) clauses.push({ text, from, to: from + text.length, asks: asksIn(text, clauses) })
+    // "Colour? No, take them off": she hears her own word again.
+    const isEcho = /^\?/.test(line.slice(to)) && text.split(' ').length <= ECHO
+    if (text) clauses.push({ text, from, to: from + text.length, asks: !isEcho && asksIn(text, clauses) })
   }
   for (const { 0: mark, index } of line.matchAll(BETWEEN)) end(index, index + mark.length)
   end(line.length, line.length)
   return clauses
 }
 
+const ECHO = 2 // words
+
 function asksIn(text: string, before: readonly SaidClause[]): boolean {
   if (DEDUCES.test(text)) return false
   const last = before.at(-1)
   if (last && !last.asks && ALSO.test(text) && BY_SOMEBODY.test(last.text)) return false
   if (ordersHer(text) || WISHES.test(text)) return true
-  const owner = before.findLast((clause) => !ONLY_OPENS.test(clause.text) && !CONDITION.test(clause.text))
+  const owner = before.findLast((one) => one.asks || (VERB.test(one.text) && !CONDITION.test(one.text)))
   if (SAYS_WHICH.test(text) && owner && NAMED.test(owner.text)) return owner.asks
   return !VERB.test(text) && !ONLY_OPENS.test(text) && (owner?.asks ?? true)
 }

@@ -145,7 +145,7 @@ function sharesOf(phrases: readonly Phrase[]): readonly Share[] {
     if (disliked && isColour) return { on: `${share.on} ${disliked}` }
     // "I love that dress, do you have it in green?"
     const isPraised = stays && hasPart(phrases[i]!, ['it']) && !hasPart(phrases[i - 1]!, ['keep', 'not'])
-    return isPraised && isColour ? { on: `${share.on!.replace(/ one$/, '')} ${stays}` } : share
+    return isPraised && isColour ? { on: `${share.on!.replace(/ ones?$/, '')} ${stays}` } : share
   })
 }
 
@@ -165,7 +165,8 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (mode === 'on' || (mode === 'other' && colours)) {
     // "The green one with boots" is green, and not the boots.
     const isWhole = !pieces && WHOLE.test(textOf(before, 'it'))
-    const one = !pieces && has('it') && !isWhole ? ' one' : ''
+    const isPair = /\bones\b/.test(textOf(before, 'it'))
+    const one = !pieces && has('it') && !isWhole ? ` one${isPair ? 's' : ''}` : ''
     if (pieces || has('colour'))
       return { on: `${isWhole ? ALL : ''}${textOf(before, 'piece', 'colour', 'shade')}${one}` }
     return { back: has('before') && has('it', 'better') }
@@ -339,6 +340,14 @@ export function asksToKeep(text: string): boolean {
   const { tags, colors } = promptTags(text)
   return tags.size + colors.length === 0 && !has('cut', 'colour', 'shade') && saidIn(words) === null
 }
+
+/** "Much better", "that's more like it": praise for what she wears, and not for anything by name. */
+export function praisesAll(text: string): boolean {
+  const words = wordsOf(text)
+  return hasPart({ words }, ['good', 'better']) && words.every(({ part }) => PRAISING.includes(part))
+}
+const PRAISING: readonly WordKind[] = ['good', 'better', 'is', 'it', 'filler', 'degree', 'stop', 'and']
+
 const THIS = /^(?:it|this|that|these|those|them)$|^[那这]/
 const OF_THIS: readonly WordKind[] = [
   'good',

@@ -195,12 +195,16 @@ function wordsFor(
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, colours)
   // Sequins come on none of this. Red would do for blue, but nothing does for them.
   const isElsewhere = !colours.every(isHue) && !garments.some(comes)
-  const meant = isElsewhere ? null : pieceMeant(worn, garments, colours)
+  // "The silver ones" are no dress, but they may be other shoes.
+  const isPair = /\bones\b/.test(on)
+  const pairs = garments.filter(({ label }) => label.endsWith('s'))
+  const meant = isElsewhere && !isPair ? null : pieceMeant(worn, isPair ? pairs : garments, colours)
   if (isNamed(on) && on.includes(ALL)) return withOutfit(on, rules, garments)
   // "That dress, the green one" has named it already.
   if (isNamed(on))
-    return on.replace(/\bone\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
+    return on.replace(/\bones?\b/, (_, at) => (isNamed(on.slice(0, at)) ? '' : (meant?.label ?? '')))
   if (!on || !meant) return on && null
+  if (isPair && meant.part === 'feet' && !comes(meant)) return `${on} shoes`
   // "Keep the shoes, everything else black."
   const kept = readRequest(rules, stays).wish.wanted.flatMap(({ ids }) => ids)
   const isKept = ({ id, part }: Garment) => kept.includes(id) || (part === 'feet' && SHOES.test(stays))

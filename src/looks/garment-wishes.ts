@@ -316,7 +316,9 @@ const nearest = (rules: LookRules | null, kinds: readonly string[]) =>
 export function calledIn(text: string, { kind, say }: Pick<GarmentKind, 'kind' | 'say'>): string {
   const [word] = text.match(GARMENT_KINDS.find((one) => one.kind === kind)?.words ?? SHOES) ?? []
   const known = withoutArticle(say)
-  return word && /^[a-z]/i.test(word) && !known.startsWith(word.toLowerCase()) ? word.toLowerCase() : known
+  return word && /^(?!something)[a-z]/i.test(word) && !known.startsWith(word.toLowerCase())
+    ? word.toLowerCase()
+    : known
 }
 
 /** How a note names a kind: without its article. */

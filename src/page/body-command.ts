@@ -6,6 +6,7 @@ import { langOf, sentenceOf, worded } from '../body/sentence'
 import { isCertain } from '../body/sentence-reader'
 import { asksWhatSheWears } from '../body/small-talk'
 import { simplified } from '../companion/simplified'
+import { NOTHING_TO_DO } from '../looks/change-detail'
 import { describeSelection } from '../looks/look-measure'
 import { messageOf } from './bridge'
 import { motionOf, playAsked } from './hand-off'
@@ -41,9 +42,11 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (!kinds) throw new Error('Unknown avatar body action')
   const turn = `agent-${uuid()}`
   route.expect(turn)
-  const words = simplified(prompt.slice(0, PROMPT).trim())
+  const { words, isPart, isAside } = route.handedOn(simplified(prompt.slice(0, PROMPT).trim()))
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
+  // Her answer to the rest of the line is enough.
+  if (action === 'look' && isAside) return answerOf({ ok: true, text: '' }, 'look')
   if (action === 'look' && asksWhatSheWears(sentenceOf(words)))
     return answerOf(whatSheWears(page, words), 'look')
   const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null
@@ -70,7 +73,9 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
     })
   }
   studios.tellMenus()
-  return answerOf(heard ?? route.resultFor(turn) ?? {}, plan.kind, failure)
+  const result: Partial<BodyResult> = heard ?? route.resultFor(turn) ?? {}
+  const isIdle = NOTHING_TO_DO.some((reason) => result.text?.endsWith(reason)) && isPart
+  return answerOf(isIdle ? { ...result, text: '' } : result, plan.kind, failure)
 }
 
 /** Whether the words hold against the agent's choice of a tool: "my saved pose" is no look. */

@@ -73,6 +73,7 @@ beforeEach(() => {
     handOff: async () => result,
     resultFor: () => result,
     named: (line) => line,
+    handedOn: (words) => ({ words, isPart: false, isAside: false }),
     plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
   })
 })
