@@ -1,5 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
-import { invitesToRest, SEATED } from './pose-concepts'
+import { holdsHerself, invitesToRest, SEATED } from './pose-concepts'
 
 /** She is asked for a pose by that word. */
 export const POSE_WORD = phrases(
@@ -19,6 +19,7 @@ const POSTURE = phrases(
     'kneel|kneeling|crouch|crouching|squat|squatting',
     'lie|lying|lay (?:down|on (?:the|your))|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
+    'up you get|stand(?=(?: (?:here|there|please|now|again))*[ .!]*$)|stand (?:by|against) (?:the|an?)',
     'tiptoes?|crawl|crawls|crawling|on all fours',
     'stand up(?! (?:for(?! an? (?:bit|while|moment|minute|second|sec)\\b)|to|comedy)\\b)',
     // "Get up early" is about the morning.
@@ -58,7 +59,7 @@ const NAMED_POSITION = phrases(
     '(?:chin|head) (?:on|in) (?:(?:your|her) )?hands?|look(?:ing)? over (?:your|her) shoulder',
     // "That's a stretch" is a doubt.
     '(?<!\\ba )stretch(?=[ .!]*(?:please|a (?:bit|little))?[ .!]*$)|have a (?:(?:big|good|little) )?stretch',
-    'hands? up|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
+    '(?:hands?|arms?) up|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
     'propos(?:e|ing) to (?:me|us)|point(?:ing)? (?:at|to) (?:me|us|the camera|the viewer)',
     'like a (?:model|statue|superhero|ballerina|dancer frozen)',
   ),
@@ -69,7 +70,7 @@ const POSE_BODY = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]
 
 /** Whether a sentence describes a body that holds still. */
 export const isStillPosition = (sentence: string): boolean =>
-  invitesToRest(sentence) || POSE_BODY.some((rule) => rule.test(sentence))
+  invitesToRest(sentence) || holdsHerself(sentence) || POSE_BODY.some((rule) => rule.test(sentence))
 
 /** An animation. */
 export const MOTION = phrases(

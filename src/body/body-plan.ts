@@ -65,6 +65,8 @@ export interface BodyPlan extends Partial<PoseChoice> {
   readonly follows?: true
   /** A change to the pose that she holds. */
   readonly edit?: true
+  /** The pose that she holds, with her other leg or her other hand. */
+  readonly mirrors?: true
   readonly answer?: 'yes' | 'no'
   /** The place of the picked look on show, or of the change to go back to; absent while nobody knows which is meant. */
   readonly index?: number
@@ -88,5 +90,5 @@ export const poseSettled = (plan: BodyPlan): boolean =>
 export const fromWords = (plan: BodyPlan): boolean => plan.kind === 'pose' && !isPoseChosen(plan)
 
 /** Whether one of the poses that exist has been chosen. */
-export const isPoseChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
-  preset !== undefined || Boolean(library) || mine !== undefined || mineMissing === true
+export const isPoseChosen = ({ preset, library, mine, mineMissing, mirrors }: BodyPlan) =>
+  preset !== undefined || Boolean(library ?? mirrors) || mine !== undefined || mineMissing === true

@@ -16,12 +16,13 @@ export function choiceLine(chosen: Chosen, made: Made = {}): string {
 }
 
 function inEnglish(chosen: Chosen, { name = '', ok = true }: Made): string {
-  const { preset, presetLabel: label, numberMissing, noMine, another, mine, mineName, only } = chosen
+  const { preset, presetLabel: label, numberMissing, noMine, another, mine, mineName, only, nearest } = chosen
   const words = concepts(chosen)
   const kind = words && `${words} `
   if (preset !== undefined) {
     if (numberMissing) return `I don’t have a ${numberMissing}, so here is ${label}, one of my own poses.`
     if (noMine) return `There’s no ${kind}pose in My Poses, so here is one of my own: ${label}.`
+    if (nearest) return `The closest that I know is this: ${label}.`
     if (another) return `Here’s another one of my own poses: ${label}.`
     return `Here I am: ${label}, one of my own poses.`
   }
@@ -36,11 +37,12 @@ function inEnglish(chosen: Chosen, { name = '', ok = true }: Made): string {
 }
 
 function inChinese(chosen: Chosen, { name = '', ok = true }: Made): string {
-  const { preset, presetLabel: label, numberMissing, noMine, another, mine, mineName, only } = chosen
+  const { preset, presetLabel: label, numberMissing, noMine, another, mine, mineName, only, nearest } = chosen
   const words = concepts(chosen)
   if (preset !== undefined) {
     const opening = another ? '换一个：' : '摆好了：'
     if (numberMissing) return `我没有“${numberMissing}”，这是我自己的${label}。`
+    if (nearest) return `我会的最接近的是：${label}。`
     return `${noMine ? `“我的姿势”里没有${words || '这样的'}姿势，` : ''}${opening}${label}（我自己的姿势）。`
   }
   if (mine) return `摆好了：${mineName}（来自“我的姿势”）。`

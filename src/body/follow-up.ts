@@ -3,6 +3,7 @@ import type { Studio } from './body-intent'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
 import type { Changed } from './deeds'
+import { NEGATION } from './plan-phrases'
 import { conceptsOf } from './pose-concepts'
 import { namesManner } from './pose-manners'
 
@@ -64,7 +65,14 @@ const IN_OTHER_WAYS = new RegExp(
   'i',
 )
 
-type FollowUp = Pick<BodyPlan, 'kind' | 'another' | 'clip' | 'index' | 'follows'>
+const SIDE = '(?:leg|foot|knee|arm|hand|hip|side|way(?: a?round)?)'
+/** "Now the other leg": the pose that she is in, the other way round. */
+const OTHER_SIDE = new RegExp(
+  `^${LEAD}(?:(?:on|with|stand on|raise|lift|use|bend) )?(?:your|the) other ${SIDE}${ENDS}|^(?:现在)?换?另?一?[只条边](?:手|腿|脚|边)?[吧呀]?[。！]?$`,
+  'i',
+)
+
+type FollowUp = Pick<BodyPlan, 'kind' | 'another' | 'clip' | 'index' | 'follows' | 'mirrors'>
 
 /** What a line means that says nothing by itself, after what she has just done. Null for any other line. */
 export function followUp(sentence: string, { latest, moves = [], fresh }: Lately): FollowUp | null {
@@ -78,8 +86,9 @@ export function followUp(sentence: string, { latest, moves = [], fresh }: Lately
   if (former) return isOfHer ? { kind: 'back', follows: true, ...former } : null
   if (latest === 'motion' && FURTHER.test(sentence)) return again(moves.at(-1))
   // "No, on a chair", of the way in which she sits.
-  if (latest === 'pose' && /^(?:no|不)\b/i.test(sentence) && conceptsOf(sentence).length > 0)
-    return { kind: 'pose', follows: true }
+  const isOther = /^(?:no|不)\b/i.test(sentence) && !NEGATION.test(sentence)
+  if (latest === 'pose' && isOther && conceptsOf(sentence).length > 0) return { kind: 'pose', follows: true }
+  if (latest === 'pose' && OTHER_SIDE.test(sentence)) return { kind: 'pose', follows: true, mirrors: true }
   if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
   const [, some = '', one = '', ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
   // "A harder one" is another, whatever there is to choose from.

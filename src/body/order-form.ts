@@ -12,8 +12,9 @@ const DO = [
   'cross|uncross|fold|raise|lift|lower|spread|extend|place|bend|tilt|turn|spin|twirl|point|wave|clap|nod|shake|shrug|dance|jump|hop|kick|punch|run|walk|come|step|move|smile|laugh|wink|blow|hug|kiss|touch|scratch|repeat',
   'do(?! (?:people|men|women|girls|guys|kids|they|we|i|you|all|any)\\b)|have an?|feel free|feet up|hands|arms|chin|head|back|on (?:the|your)|like (?:a|that|this|before)',
 ].join('|')
-/** "Dress codes are silly" orders nothing. */
-const TOLD = "(?! (?:[\\w'-]+ ){0,3}(?:is|are|was|were|has|have|had|isn't|aren't|makes|made)\\b)"
+/** "Dress codes are silly" orders nothing, "sit how you were" does. */
+const TOLD =
+  "(?! (?!(?:how|what|where|like|as)\\b)(?:[\\w'-]+ ){0,3}(?:is|are|was|were|has|have|had|isn't|aren't|makes|made)\\b)"
 const ASKS = [
   // "Can you hear me" asks for no deed.
   "(?:can|could|would|will|won't|can't|couldn't)(?: we| i)?(?: please)? (?:you|u|ya|try|see|have|get|take)\\b(?! (?:believe|imagine|guess|tell|hear|feel|talk|speak|understand|remember|know|like)\\b)",

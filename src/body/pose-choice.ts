@@ -34,6 +34,8 @@ export interface PoseChoices {
   /** Her own pose that she has on; empty without one. */
   readonly current?: string
   readonly library?: readonly PoseLibraryEntry[]
+  /** Nobody can make a pose from words: where none is quite what was asked for, the closest has to do. */
+  readonly isAll?: boolean
 }
 
 /** Which pose answers a sentence: one that exists, or the reason why a new one is made. */
@@ -58,6 +60,8 @@ export interface PoseChoice {
   readonly made?: 'only' | 'missing' | 'combo'
   readonly only?: string
   readonly missing?: readonly string[]
+  /** It has not all that was asked for, and none has more. */
+  readonly nearest?: true
 }
 
 /** A pose that may answer. */
@@ -117,7 +121,7 @@ export function choosePose(
     return isNext || isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
   }
   if (called && having(ownPoses(choices), concepts).length === 0) return { ...asked, library: called }
-  if (DETAIL.test(rest)) return null
+  if (DETAIL.test(rest) && !choices.isAll) return null
   const answer = byConcepts(choices, kept, wish, mine)
   // "A bit more relaxed", after the only pose at the wall: how she is to be counts more than where.
   const isFree = answer.made === 'only' && found.length === 0 && manner.length > 0
@@ -221,6 +225,9 @@ function byConcepts(
   const saved = having(kept, concepts)
   if (saved.length > 0) return pickFrom(saved, wish)
   const all = [...hers, ...library, ...kept]
+  const shared = ({ concepts: has }: Candidate) => concepts.filter((id) => has.includes(id)).length
+  const [nearest] = choices.isAll ? all.toSorted((a, b) => shared(b) - shared(a) || extra(a) - extra(b)) : []
+  if (nearest && shared(nearest) > 0) return { ...taken(nearest), nearest: true }
   const missing = concepts.filter((id) => !all.some((pose) => pose.concepts.includes(id)))
   return { made: missing.length > 0 ? 'missing' : 'combo', missing }
 }

@@ -11,9 +11,9 @@ interface Concept {
   readonly general?: true
 }
 
-const HER = '(?:(?:your|her|my) )?'
-const THE = '(?:(?:your|her|my|the) )?'
-const SOMEONE = '(?:your|her|my)'
+const HER = '(?:(?:your|ur|her|my) )?'
+const THE = '(?:(?:your|ur|her|my|the) )?'
+const SOMEONE = '(?:your|ur|her|my)'
 
 const concept = (id: string, en: string, zh: string, english: string, chinese = ''): Concept => ({
   id,
@@ -43,6 +43,16 @@ export const invitesToRest = (sentence: string): boolean => phrases(...AT_HOME).
  */
 export const CONCEPTS: readonly Concept[] = [
   concept(
+    'hands-together',
+    'hands together',
+    '双手合十',
+    [
+      `(?:hands|palms|fingers) (?:pressed |flat |held )*(?:together|clasped|folded)(?: (?:in front of|at|by|before|over|on) ${THE}(?:heart|chest))?`,
+      `|(?:clasp|fold|press|join) ${HER}(?:hands|palms)(?: together)?|(?:pray(?:ing|er)?|namaste)(?: (?:hands|pose))?`,
+    ].join(''),
+    '双?手合十|合掌|祈祷',
+  ),
+  concept(
     'hand-heart',
     'hand on the heart',
     '手放心口',
@@ -56,12 +66,18 @@ export const CONCEPTS: readonly Concept[] = [
     'heart(?:[ -](?:shape|sign|hands?|gesture))?(?: with (?:your|both) hands)?',
     '比个?心|爱心|心形',
   ),
-  concept('hands-hips', 'hands on hips', '叉腰', `hands? on ${THE}hips?`, '(?:[双两单]手|手)?叉着?腰'),
+  concept(
+    'hands-hips',
+    'hands on hips',
+    '叉腰',
+    `(?:(?:hands?|them) (?:back )?)?on ${THE}hips?`,
+    '(?:[双两单]手|手)?叉着?腰',
+  ),
   concept(
     'hands-head',
     'hands behind the head',
     '双手抱头',
-    `hands? behind ${THE}head`,
+    `(?:hands?|arms?) behind ${THE}head`,
     '(?:[双两]手|手)?抱着?(?:后脑勺?|头)|手放在?脑后',
   ),
   concept(
@@ -214,6 +230,12 @@ export function readConcepts(text: string): { readonly found: readonly string[];
 }
 
 export const conceptsOf = (text: string): readonly string[] => readConcepts(text).found
+
+/** Whether a text names what only a body can do: her hands together, her legs crossed. */
+export const holdsHerself = (text: string): boolean => conceptsOf(text).some((id) => HELD.has(id))
+const HELD = new Set(
+  'hands-together hands-hips hands-head arms-crossed hug-knees cross-legged lean-back heels'.split(' '),
+)
 
 /** Concepts in words: "sitting and cross-legged". */
 export function conceptWords(ids: readonly string[], lang: Language = 'en'): string {

@@ -34,7 +34,7 @@ export const MINE = phrases(
 
 /** Another one than last time. */
 export const AGAIN = phrases(
-  'another|a different|different|other|next|one more|else|new',
+  'another|a different|different|other(?! (?:hand|arm|leg|foot|knee|side|one (?:on|behind|up|down|over))\\b| (?:on|behind|up|down|over)\\b)|next(?! to\\b)|one more|else|new',
   '换一?个|再来一个?|另一个|另外一个|别的|下一个|其他|再换|新的',
 )
 
@@ -93,7 +93,7 @@ export function numberAsked(text: string): number | null {
 /** Words that no pose is called by. */
 const STOP = new Set(
   [
-    "a an the and or but so to of in on at for with from into up down out over by as is are be it its it's that that's",
+    "a an any the and or but so to of in on at for with from into up down out over by as is are be it its it's that that's",
     "this these those there here now then just please pls can could would will you your yours yourself me my i i'm im we us",
     "our let let's lets do does did doing make made try show give get go going want like maybe okay ok oh um uh er hmm hey",
     'well again another different other next new one ones some more little bit kind sort pose poses posing posture position',

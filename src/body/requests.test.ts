@@ -24,6 +24,14 @@ const NOW: PlanContext = {
     ],
   },
 }
+const PHONE: PlanContext = {
+  ...NOW,
+  latest: 'pose',
+  poseChoices: {
+    presets: [...NOW.poseChoices!.presets!, { id: 'Ps019.hands', label: 'Hands clasped' }],
+    isAll: true,
+  },
+}
 const LOOK = { ...NOW, preview: 'look' } as const
 const POSE = { ...NOW, preview: 'pose', holding: true } as const
 const OFFER = { ...NOW, offering: true }
@@ -275,6 +283,21 @@ describe('what a sentence asks of her', () => {
   ])('%s → %s', said(NOW))
 
   it.each([
+    ['lift both arms up over your head', 'pose arms-overhead'],
+    ['put your hands on your hips and your feet a bit apart', 'pose hands-on-hips'],
+    ['palms pressed together', 'pose Hands clasped'],
+    ['put one hand on your hip and the other behind your head', 'pose hands-on-hips'],
+    ['lie on your tummy', 'pose lie-back'],
+    ['touch your nose', ''],
+    // Second thoughts, and what she is not to do
+    ['sit down actually no lie down no sit just sit', 'pose Sitting 1'],
+    ['a lunge no i don’t need a lunge just sit down', 'pose Sitting 1'],
+    ['okay no stop that sit down please', 'pose Sitting 1'],
+    ['lie down and don’t move', 'pose lie-back'],
+    ['no don’t get up', ''],
+  ])('where nobody can make a pose from words: %s → %s', said(PHONE))
+
+  it.each([
     ['another one', 'look another'],
     ['ok, next', 'look another'],
     ['next week then', ''],
@@ -299,6 +322,7 @@ describe('what a sentence asks of her', () => {
     ['keep this look', 'save look'],
     ['保存这个姿势', 'save pose'],
     ['left arm a bit higher', 'pose edit'],
+    ['ah lovely, that’s nicer isn’t it', ''],
     ['头再往右转一点', 'pose edit'],
     ['再来一个', 'pose another?'],
     ['我不喜欢，换一套', 'look'],

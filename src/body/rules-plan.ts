@@ -96,7 +96,12 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (KEEP_ON.test(sentence) || (context.isHers && context.fresh === 'look' && praisesAll(sentence)))
     return { ...said, kind: 'consent', answer: 'no' }
   const next = followUp(sentence, context)
-  if (next) return { ...said, ...next, ...(next.kind === 'pose' && certainty(sentence, next, context)) }
+  if (next)
+    return {
+      ...said,
+      ...next,
+      ...(next.kind === 'pose' && !next.mirrors && certainty(sentence, next, context)),
+    }
   if (context.fresh === 'look' && OLD_PIECE.test(sentence)) return { ...said, kind: 'back' }
   const isAnswer = context.asking === 'look' || context.isHers
   const change = asksWhatSheWears(sentence) ? null : saidOfClothes(sentence, isAnswer)

@@ -71,7 +71,7 @@ const BETWEEN = new RegExp(
 )
 
 const OPENERS =
-  'oh|ah|ooh|aw|well|but|and|so|ok|okay|no|nah|yes|yeah|hm+|um+|uh+|er+|ha|haha|lol|dear|love|just|maybe|perhaps|definitely|please|now|then|right|there|good|great|lovely|perfect|fair enough|not bad|blimey|thanks|thank you|only'
+  'oh|ah|ooh|aw|well|but|and|so|ok|okay|no|nah|yes|yeah|hm+|um+|uh+|u+f+|phew|er+|ha|haha|lol|dear|love|just|maybe|perhaps|definitely|please|now|then|right|there|good|great|lovely|perfect|fair enough|not bad|blimey|thanks|thank you|only'
 const OPENS = `^(?:(?:${OPENERS})\\b[ ,]*)*`
 /** "Ha, right": it opens a line, and wants nothing. */
 const ONLY_OPENS = new RegExp(`${OPENS}(?:not (?!${DETERMINED}).*)?$`, 'i')

@@ -189,7 +189,8 @@ export class SentenceReader {
     return {
       clips: host.clips(),
       preview: this.preview(),
-      holding: host.holding(),
+      // A change in words has to be written.
+      holding: host.holding() && host.poses.writes(),
       asking: this.asking(),
       ...host.stylist.planContext(),
       // "The other one" is another joke then.
@@ -199,6 +200,7 @@ export class SentenceReader {
         mine,
         current,
         last: host.stylist.deeds.lastPose,
+        isAll: !host.poses.writes(),
         ...(!host.poses.supported() && { library: [] }),
       },
     }

@@ -11,7 +11,7 @@ const OPENING_PRAISE = new RegExp(
   [
     "^(?:(?:(?:that|it|this)'?s |how |so |very |really )*",
     '(?:lovely|great|nice|perfect|beautiful|gorgeous|awesome|amazing|wonderful|brilliant|cute|pretty)',
-    '[,.!]+ *(?:and |but )?|真?(?:棒|好看|漂亮|不错)[，。！]+)+(?=\\S)',
+    '(?:[,.!]+ *(?:and |but )?| and now )|真?(?:棒|好看|漂亮|不错)[，。！]+)+(?=\\S)',
   ].join(''),
   'i',
 )

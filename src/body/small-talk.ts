@@ -15,7 +15,7 @@ const LOVELY_THING = `${LOVELY} (?:[\\w-]+ ){0,2}${SHOWN}`
 const PRAISE = oneOf(
   `(?:(?:(?:that|this|it)(?:'s| is| was)|what|such|you(?:'ve| have)(?: got)?|you(?:'re| are) wearing) an? )?${LOVELY_THING}`,
   'i (?:(?:really|just|do) )?(?:like|love|adore|hate) (?:your|that|this)|(?:love|like) your',
-  `what an? (?:[\\w-]+ ){0,2}${SHOWN}|${COLOUR} is ${LOVELY}`,
+  `what an? (?:[\\w-]+ ){0,2}(?:${SHOWN}|way)|${COLOUR} is ${LOVELY}`,
   `(?:your|that|this|the) (?:[\\w-]+ ){0,2}${SHOWN} (?:(?:is|are|was) ${LOVELY}|looks? ${LOVELY}|suits you)`,
 )
 

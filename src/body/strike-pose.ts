@@ -1,5 +1,6 @@
 import type { PoseVia } from '../poses/studio/pose-studio'
-import { inHerSeat, isOfHerArms } from '../poses/written/in-her-seat'
+import { inHerSeat, isOfHerArms, standsByLegs } from '../poses/written/in-her-seat'
+import { mirrored } from '../poses/written/mirrored'
 import { type PoseLibraryEntry, poseById } from '../poses/written/pose-library'
 import { solverForm } from '../poses/written/written-pose'
 import type { AheadJob } from './ahead-job'
@@ -80,25 +81,32 @@ async function makePose(
 async function make(
   stylist: Stylist,
   entry: PoseLibraryEntry | null,
-  { prompt = '', concepts }: BodyPlan,
+  { prompt = '', concepts, mirrors }: BodyPlan,
   via: PoseVia,
 ): Promise<boolean> {
   const { poses } = stylist.host
+  if (mirrors && poses.written) {
+    const spec = mirrored(poses.written)
+    return poses.pose(solverForm(spec), { raw: spec, prompt, via })
+  }
   if (!entry) return poses.request(prompt, { via })
   const { solve, spec } = await asSheSits(stylist, entry, concepts)
   return poses.pose(solve, { raw: spec, prompt, via })
 }
 
-/** A pose of the library as she takes it now: asked to put her hands up, she stays in her seat. */
+/** A pose of the library as she takes it now: asked to put her hands up, she stays in her seat, or in her lunge. */
 export async function asSheSits(
   { host }: Stylist,
   entry: PoseLibraryEntry,
   concepts: readonly string[] = [],
 ): Promise<Pick<PoseLibraryEntry, 'solve' | 'spec'>> {
-  const seat = isOfHerArms(entry.id) && !concepts.includes('stand') ? await host.poses.seat() : null
-  if (!seat) return entry
-  const spec = inHerSeat(seat, entry.spec)
-  return { spec, solve: { ...solverForm(spec), ofArms: true } }
+  if (!isOfHerArms(entry.id) || concepts.includes('stand')) return entry
+  const { poses } = host
+  const seat = await poses.seat()
+  const legs = seat ?? poses.written
+  if (!legs || (!seat && !standsByLegs(legs))) return entry
+  const spec = inHerSeat(legs, entry.spec)
+  return { spec, solve: { ...solverForm(spec), ...(seat && { ofArms: true }) } }
 }
 
 /** She was to make a pose because she had none of the kind, or only the one that she was in. */
@@ -110,6 +118,10 @@ function shownLine({ host }: Stylist, plan: BodyPlan, offers: boolean): string {
   const name = lang === 'zh' ? (preview?.name ?? '') : (preview?.name ?? '').toLowerCase()
   const fits = preview?.report?.ok === true
   const offer = offers ? worded(lang, ' Want me to save it to My Poses?', '要保存到“我的姿势”吗？') : ''
+  if (fits && plan.mirrors)
+    return worded(lang, `Here I am: ${name}, the other way round.`, `摆好了：${name}，换了一边。`)
+  if (fits && plan.nearest)
+    return worded(lang, `The closest that I know is this: ${name}.`, `我会的最接近的是：${name}。`)
   // The studio says how close her body allows.
   if (isMade(plan)) return choiceLine(plan, { name }) + (fits ? offer : ` ${state.message}`)
   return fits ? worded(lang, `Here I am: ${name}.`, `摆好了：${name}。`) + offer : state.message

@@ -769,6 +769,18 @@ it('takes a photo of her in the pose that was asked for', async () => {
   expect(her.poses.preview?.name).toBe('Tree pose')
 })
 
+it('keeps the legs of a pose for other arms, and takes it the other way round', async () => {
+  const knees = () => [her.poses.preview?.raw.left?.knee ?? 0, her.poses.preview?.raw.right?.knee ?? 0]
+  await ask('do a lunge')
+  const lunge = knees()
+  await ask('arms up')
+  expect([her.poses.preview?.name, knees()]).toEqual(['Overhead stretch', lunge])
+  expect(await text('now the other leg')).toBe('Here I am: overhead stretch, the other way round.')
+  expect(knees()).toEqual(lunge.toReversed())
+  await ask('stand up and cross your arms')
+  expect(Math.max(...knees())).toBeLessThan(30)
+})
+
 it('takes the pose that the photo is to show', async () => {
   expect(await ask('take a picture of you sitting')).toMatchObject({ ok: true, photo: 'p1' })
   expect(her.wears().body).toBe('Ps004.sit')

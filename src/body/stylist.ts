@@ -6,7 +6,7 @@ import { type LookRules, rulesFor } from '../looks/look-rules'
 import type { LookPlace } from '../looks/put-back'
 import type { LookContext } from '../looks/try-on'
 import type { PoseStudio, PoseVia } from '../poses/studio/pose-studio'
-import { isOfHerArms } from '../poses/written/in-her-seat'
+import { isOfHerArms, standsByLegs } from '../poses/written/in-her-seat'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { actOut } from './act-out'
@@ -178,8 +178,10 @@ export class Stylist {
     if (preset !== undefined || mine !== undefined || mineMissing) return null
     const entry = poseById(kind === 'act' ? (ACT_POSE.get(act) ?? '') : library)
     const { poses } = this.host
-    // In her seat it is another pose, and not known before she is in it.
-    if (entry && isOfHerArms(entry.id) && poses.sits) return null
+    // In her seat, or in a lunge, it is another pose, and not known before she is in it.
+    const { sits, written } = poses
+    if (plan.mirrors || (entry && isOfHerArms(entry.id) && (sits || (written && standsByLegs(written)))))
+      return null
     if (entry) return poses.ahead({ spec: entry.solve, raw: entry.spec, prompt })
     return kind === 'pose' ? poses.ahead({ prompt }) : null
   }

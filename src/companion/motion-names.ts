@@ -36,6 +36,10 @@ const motionVocabulary: ReadonlyMap<string, readonly string[]> = new Map([
   ['penguin-walk', ['walk like a penguin', 'waddle like a penguin', 'penguin', '企鹅走路']],
   ['confident-strut', ['strut', 'catwalk', 'walk confidently', '走秀']],
   ['casual-walk', ['go for a walk', 'take a walk', '散步']],
+  [
+    'listening-gesture',
+    ['tilt your head', 'tilt your head to one side', 'tilt your head to the side', '歪头'],
+  ],
   ['formal-bow', ['bow', 'take a bow', '鞠躬']],
   ['shrug', ['shrug your shoulders', '耸肩']],
   ['finger-wag-no', ['wag your finger', 'shake your finger', '摇手指']],

@@ -1,10 +1,11 @@
-import { type BodyPlan, type PlanKind, wishOf } from '../body/body-plan'
+import { type BodyPlan, fromWords, type PlanKind, wishOf } from '../body/body-plan'
 import type { BodyResult, BodyRoute } from '../body/body-route'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf, sentenceOf, worded } from '../body/sentence'
 import { isCertain } from '../body/sentence-reader'
 import { asksWhatSheWears } from '../body/small-talk'
+import { namedClip } from '../companion/motion-names'
 import { simplified } from '../companion/simplified'
 import { NOTHING_TO_DO } from '../looks/change-detail'
 import { describeSelection } from '../looks/look-measure'
@@ -63,6 +64,12 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const plan = (isAnswer && lateAnswer(words)) || asked
   if (plan.kind === 'consent' && plan.answer === 'yes' && !studios.stylist?.offering)
     return answerOf(yesToNothing(words), 'consent')
+  // "Tilt your head": what no pose of hers shows, a motion may.
+  const clips = page.avatar.motion?.clips
+  const isUnknown = fromWords(plan) && studios.poses?.writes() === false
+  const clip = isUnknown && clips ? namedClip(words, clips) : null
+  const moves = clip && (await playAsked(page, clip, [turn], false))
+  if (moves) return answerOf(moves, moves.kind)
   const heard = await sameWish(page, plan)
 
   page.instinct?.pause()

@@ -26,11 +26,23 @@ export const SEATS: Readonly<Partial<Record<Bearing, string>>> = Object.freeze({
   knee: 'kneel_one',
 })
 
+/** Bent by more, the leg is what the pose is about (degrees). */
+const BENT = 75
+/** Bent over or in a run, she would look odd with other arms (degrees). */
+const LEANS = 10
+
+/** Whether she stands in a pose that her legs make, as in a lunge or on one leg. */
+export function standsByLegs({ support = 'stand', body, left, right }: WrittenPoseSpec): boolean {
+  const bent = Math.max(left?.knee ?? 0, right?.knee ?? 0)
+  return /^(?:stand|crouch)$/.test(support) && bent > BENT && Math.abs(body?.lean ?? 0) < LEANS
+}
+
 const OF_ARM = /hand|elbow/
 
-/** Such a pose taken where she sits: her legs and her back stay as they are. */
+/** Such a pose taken where she sits, or in a lunge: her legs and her back stay as they are. */
 export function inHerSeat(seat: WrittenPoseSpec, pose: WrittenPoseSpec): WrittenPoseSpec {
   const { name, reply, face, head, contacts = [] } = pose
+  const isUp = standsByLegs(seat)
   const stays = ({ part }: { readonly part: string }) =>
     !OF_ARM.test(part) || !pose[part.startsWith('left') ? 'left' : 'right']?.shoulder
   return {
@@ -43,7 +55,10 @@ export function inHerSeat(seat: WrittenPoseSpec, pose: WrittenPoseSpec): Written
     left: limbs(seat.left, pose.left),
     right: limbs(seat.right, pose.right),
     // Her hips are at the seat there: to reach them she would lift herself off it.
-    contacts: [...(seat.contacts ?? []).filter(stays), ...contacts.filter(({ on }) => !on.endsWith('_hip'))],
+    contacts: [
+      ...(seat.contacts ?? []).filter(stays),
+      ...contacts.filter(({ on }) => isUp || !on.endsWith('_hip')),
+    ],
   }
 }
 
