@@ -67,7 +67,9 @@ export async function think(typed: string, situation: Situation): Promise<Though
     lacks: (want) => lacks(want, situation.menu),
   })
   const all = await Promise.all(parts.map((part) => meet(part, situation)))
-  const wishes = all.filter(({ deeds }) => deeds.length > 0)
+  const isAsked = all.some(({ deeds }) => deeds.some(({ tool }) => tool === 'look'))
+  // What she has on is seen once she has changed.
+  const wishes = all.filter(({ deeds: [deed] }) => deed && !(isAsked && deed.tool === 'question'))
   const talk = all.filter(({ deeds }) => deeds.length === 0)
   const question = talk.find(({ topic }) => !REMARKS.test(topic))
   const [offer] = last?.offers ?? []

@@ -18,7 +18,7 @@ const STATES = new RegExp(
     '^(?:(?:and|but|so|because|cos|though|although|oh|ooh|ah|well|yes|yeah|no|now|ok|okay|right|haha?)\\b,? ?)*',
     '(?:it|that|this|they|those|these|we|he|she|there|you|i|my \\w+|your \\w+)',
     "(?:['’](?:s|re|m|ve|ll)\\b| (?:is|are|am|was|were|has|had|looks?|looked|suits?|makes?|liked?|loved?|can(?:not|['’]?t)",
-    "|could(?:n['’]t| not| never)|do(?:es)?n['’]?t|didn['’]?t|should (?:say|think|imagine)|never|always|only)\\b)",
+    "|could(?:n['’]t| not| never)|do(?:es)?n['’]?t|didn['’]?t|should (?:say|think|imagine)|see|know|never|always|only)\\b)",
   ].join(''),
   'i',
 )

@@ -2,8 +2,8 @@ import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 import { askedFor } from './asked-for'
 import { oneWish } from './one-wish'
-import { endsAsWish, isRemark } from './remark'
-import { endsSentence, seamsIn } from './seams'
+import { endsAsWish, isOfOthers, isOfUser, isRemark, leadsOver } from './remark'
+import { clausesOf, endsSentence, seamsIn } from './seams'
 
 /** Some words of a line that want one thing. */
 export interface Part {
@@ -28,6 +28,7 @@ const LIKELIER = Object.freeze({
   /** Two parts instead of one: several wishes at once sound like the plainest of them. */
   apart: 1.2,
   sentences: 1.5,
+  ending: 3,
   talk: 0.5,
   /** The same right after she has done something: people speak of it. */
   after: 1,
@@ -41,7 +42,7 @@ const LIKELIER = Object.freeze({
   lacking: 0.1,
   /** Talk that only says how something is: "navy never dates". */
   remark: 10,
-  /** New clothes, or another way to do the last thing, that such a clause would ask for. */
+  /** What a clause of such a form hardly asks for. */
   told: 0.02,
   /** Talk that ends as wishes do: "the black ones then". */
   wish: 0.1,
@@ -83,7 +84,10 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
   const all = await judged(line, her)
   if (seams.length === 0) return [all]
   const isTold = all.tool === 'talk' && all.chance > SURE
-  const apart = seams.map((seam) => {
+  const clauses = clausesOf(line, seams)
+  const apart = seams.map((seam, i) => {
+    // "Fair enough, the white ones then".
+    if (endsAsWish(clauses[i + 1])) return LIKELIER.ending
     if (endsSentence(seam)) return LIKELIER.sentences
     // "You must be worn out, lie down": whoever worries about her says next what she is to do.
     if (all.isCare) return LIKELIER.sentences
@@ -105,7 +109,7 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
           chance *
           part.chance *
           (apart[from - 1] ?? 1) *
-          (isTold && LEANING.has(part.want) && isSentence(from) ? LIKELIER.amid : 1),
+          (isTold && LEANING.has(part.want) && isSentence(from) && !MORE.test(part.line) ? LIKELIER.amid : 1),
         parts: whole
           ? [...parts.slice(0, -1), { ...whole, start: last!.start, line: line.slice(last!.start, end) }]
           : [...parts, part],
@@ -117,23 +121,52 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
   // A story is one, however long it is.
   if (parts.every(({ want }) => want === 'talk')) return [{ line, want: 'talk' }]
   const isTalk = async (clause: string) => (await judged(clause, her)).tool === 'talk'
-  return Promise.all(
-    parts.map(async (part) =>
-      part.tool === 'look' ? { ...part, line: await askedFor(part.line, isTalk) } : part,
+  return together(
+    await Promise.all(
+      parts.map(async (part) =>
+        part.tool === 'look' ? { ...part, line: await askedFor(part.line, isTalk) } : part,
+      ),
     ),
   )
+}
+
+const ONCE = /^(?:closer|away|stop|rest|photo)$/
+const SHOWS = /\bshow me\W*$/i
+
+/** What is left of the wishes when the line is over. */
+function together(parts: readonly Judged[]): readonly Part[] {
+  const isLook = ({ tool, want }: Judged) => tool === 'look' && want !== 'look keep'
+  const looks = parts.filter(isLook)
+  // "More like revenge. God, no. Something red": one look, whatever is said between.
+  const line = looks.map((part) => part.line).join(', ')
+  return parts.flatMap((part, i) => {
+    const { tool } = part
+    if (isLook(part)) return part === looks[0] ? [{ ...part, line }] : []
+    // "I was hoping to see the hem, so could you stand back a bit" sounds like it twice.
+    const isSaid = ONCE.test(tool) && parts.findIndex((one) => one.tool === tool) < i
+    // "What would you wear there? Go on, show me".
+    return isSaid || (looks.length > 0 && SHOWS.test(part.line)) ? [] : [part]
+  })
+}
+
+/** Wants that a clause hardly has by its form, whatever it is about: of a thousand who have them a few say it so. */
+function unlikelyFor(clause: string): RegExp | undefined {
+  if (leadsOver(clause)) return /^/
+  if (isRemark(clause))
+    return /^(?:look|look other|restyle|pose change|pose less|back|back earlier|motion again|act face .*|photo)$/
+  if (isOfOthers(clause)) return /^(?!look (?:pick|other)$|back)/
+  return isOfUser(clause) ? /^(?!look|restyle$|show|back)/ : undefined
 }
 
 /** What words want, heard as one thing. */
 async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Judged, 'start'>> {
   const isAfter = done.length > 0
-  const isOnlySaid = isRemark(line)
-  const toTalk = isOnlySaid ? LIKELIER.remark : isAfter && endsAsWish(line) ? LIKELIER.wish : 1
+  const unlikely = unlikelyFor(line)
+  const toTalk = unlikely ? LIKELIER.remark : isAfter && endsAsWish(line) ? LIKELIER.wish : 1
   const wants = new Map(
     [...(await wantsAfter(line))].map(([want, chance]) => {
       if (TALK.has(want)) return [want, chance * toTalk * (isAfter ? LIKELIER.after : LIKELIER.talk)]
-      if (isOnlySaid && (LEANING.has(want) || /^(?:look$|act face)/.test(want)))
-        return [want, chance * LIKELIER.told]
+      if (unlikely?.test(want)) return [want, chance * LIKELIER.told]
       if (lacks(want)) return [want, chance * LIKELIER.lacking]
       if (done.includes(want)) return [want, chance * LIKELIER.repeated]
       return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
@@ -153,12 +186,16 @@ const LEAD =
 /** How likely a move is, to be named outright. */
 const NAMED = 0.8
 
-/** She keeps what she does as it is. */
-const HELD = /(?<=\w),? and (?:hold|keep) (?:it|that)\b/i
+/** She keeps what she does as it is, or does it to be seen: "come close so I can see that smile". */
+const BESIDES =
+  /(?<=\w),? and (?:hold|keep) (?:it|that)\b|(?<=^[^,.!?]*\w),? so (?:that )?(?:i|we) (?:can|could|may)\b.*$/i
+const SOUNDS = /^(?:(?:h+m+|u+h*m*|e+r+m*)\b[ ,.!…]*)+(?=\w)/i
+/** Whoever says so means it, amid whatever. */
+const MORE = /\b(?:again|more|another|other)\b/i
 
 /** What a line wants, whatever leads over to it: "now roll over" is "roll over", and no other way to do the last thing. */
 async function wantsAfter(said: string): Promise<Chances> {
-  const line = said.replace(HELD, '')
+  const line = said.replace(SOUNDS, '').replace(BESIDES, '')
   const named = line.replace(LEAD, '')
   if (named !== line) {
     const wants = await wantsOf(named)

@@ -15,7 +15,7 @@ export const putsOnAgain = (line: string): boolean => BACK_ON.test(line)
 /** Which of two parts of a line tells what both want, if they are one wish. The seam is what stands between them. */
 export function oneWish(last: Judged, part: Judged, seam: string): Judged | undefined {
   const isTheirs = last.tool === 'talk' && THEIRS.test(last.line) && !part.line.includes(' ')
-  if (isTheirs || isMore(part, last)) return last
+  if (isTheirs || isMore(part, last) || asksOn(last, part.line, seam)) return last
   if (part.tool === 'pose') return last.tool === 'rest' ? part : undefined // "Relax and have a seat".
   const isOfClothes = part.tool === 'look' || part.tool === 'change'
   if (last.tool === 'talk' && isOfClothes && isOfTold(part.line, last.line)) return part
@@ -27,6 +27,12 @@ export function oneWish(last: Judged, part: Judged, seam: string): Judged | unde
   // "Go back to the red dress, with white shoes".
   return last.tool === 'change' && namesPiece(last.line) ? part : undefined
 }
+
+const QUESTION = /^(?:[\w’']+,? )?(?:which|what|who|how|is|are|was|do|does|did|would)\b/i
+const OWN = /\b(?:can|could|will|would|do|did|is|are|what|which|how|please|you)\b/i
+/** "Which one do you like, this or the green one?" */
+const asksOn = ({ tool, line }: Judged, rest: string, seam: string): boolean =>
+  tool === 'talk' && !/[.!?]/.test(seam) && QUESTION.test(line) && /\?\W*$/.test(rest) && !OWN.test(rest)
 
 /** "What do you usually wear? Put that on", or "You have a nice blouse. Do you have it in red?". */
 const isOfTold = (line: string, told: string): boolean =>

@@ -4,13 +4,13 @@ import { HUE } from '../../src/body/clothes-words'
 const SUBJECT = `(?:it|that|this|they|those|these|you|everything|${HUE}|(?:the|your|them|those|that) (?:\\w+ )?\\w+)`
 const PRAISE = [
   'nice|lovely|beautiful|gorgeous|pretty|cute|stunning|great|good|perfect|amazing|wonderful|excellent|brilliant|splendid',
-  'handsome|fabulous|smart|stylish|elegant|cool|charming|acceptable|correct|classy|chic',
+  'handsome|fabulous|smart|stylish|elegant|cool|charming|acceptable|correct|classy|chic|smashing|fab|spot on',
 ].join('|')
 const TELLS = new RegExp(
   [
-    '^(?:(?:and|but|so|because|though|oh|ooh|ah|aw+|och|aye|well|yes|yeah|no|now|there|ok|okay|right|ha(?:ha)*|wow|see),? )*(?:',
+    '^(?:(?:and|but|so|because|though|oh|ooh|ah|aw+|och|aye|well|yes|yeah|no|now|there|ok|okay|right|ha(?:ha)*|lol|wow|see),? )*(?:',
     [
-      `${SUBJECT}(?:['’](?:s|re)| is| are| was| were| looks?| looked| suits?| suited| never| always) \\w`,
+      `${SUBJECT}(?:['’](?:s|re|ve)| is| are| was| were| looks?| looked| suits?| suited| feels?| felt| never| always) \\w`,
       '(?:i (?:really |just |do |so )*)?(?:love|like|loving) (?:it|that|this|the|your|those|how)\\b',
       `(?:(?:so|very|really|quite|such an?|what an?|how) )*(?:${PRAISE})\\b(?: [\\w-]+)?$`,
       // "Nicer shoes" are asked for.
@@ -33,8 +33,29 @@ const ASKS = new RegExp(
 const QUESTION = '(?:what|which|who|where|when|why|how|is|are|do|does|did)'
 const WISHES = new RegExp(`^(?!${QUESTION}\\b)(?:[\\w'’-]+ ){1,5}(?:then|please|pls|instead)\\W*$`, 'i')
 
+const OPENS = '^(?:(?:and|but|so|because|ok|okay|well|oh|no|then|maybe|yeah|ha(?:ha)*),? )*'
+const I_DO =
+  "(?:i|we)(?:['’](?:ll|m|ve)| (?:will|am|was|were|have|had|should|might|used|teach|went|got|did|do))\\b"
+const THEY_DO =
+  '(?:he|she|they|(?:my|his|her|our|their) (?:\\w+ )?\\w+) (?!wants?|says?|and|would|needs|asks|likes|wonders)(?:\\w+s|\\w+ed|will|can|has|had|is|was|did|were)\\b'
+const OF_HER =
+  "you|u|your|ur|see|(?<=(?:i|we|would|['’]d) )like|love|want|look|hear|take|pick|go|need|rather|prefer|say|have|votes?"
+const REST = `(?!.*\\b(?:${OF_HER})\\b)[^,.;!?]*$`
+const MINE = new RegExp(`${OPENS}${I_DO}${REST}`, 'i')
+const OTHERS = new RegExp(`${OPENS}${THEY_DO}${REST}`, 'i')
+
+/** Whether a clause tells what the user does or did: "I was hanging up the washing". */
+export const isOfUser = (clause: string): boolean => MINE.test(clause)
+
+/** Whether a clause tells what somebody else does, and nothing of her: "my boss dances exactly like that". */
+export const isOfOthers = (clause: string): boolean => OTHERS.test(clause)
+
 /** Whether a clause says how something is, and wants no more: "that's more like it", "nice earrings", "navy never dates". */
 export const isRemark = (clause: string): boolean => TELLS.test(clause) && !ASKS.test(clause)
+
+/** Whether a clause only leads over to the next: "and now, before I go, …". */
+export const leadsOver = (clause: string): boolean =>
+  /^(?:(?:and|so|but|well|ok|okay|now|then|right|anyway|listen)\b[ ,]*)+$/i.test(clause)
 
 /** Whether a few words end as wishes do: "the black ones then". */
 export const endsAsWish = (words: string): boolean => WISHES.test(words)

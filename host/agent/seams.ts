@@ -12,7 +12,7 @@ const MARKS = new RegExp(
   ].join('|'),
   'gi',
 )
-/** Without marks for so long, a line was spoken. */
+/** Nobody speaks marks: in a line that is so long without them only the words tell where a clause ends. */
 const SPOKEN = 9 // words
 
 /** What stands between two clauses of a line. */
@@ -29,16 +29,14 @@ export function seamsIn(line: string): readonly Seam[] {
     to: index + text.length,
     text,
   }))
-  const clauses = clausesSaid(line)
-  // Nobody speaks marks: there a wish begins with an order.
-  const orders = clauses.flatMap(({ from: to, asks }, i) => {
-    const from = clauses[i - 1]?.to ?? 0
-    const start = marks.findLast((mark) => mark.from < to)?.to ?? 0
-    const end = marks.find((mark) => mark.to >= from && mark.from >= start)?.from ?? line.length
-    const isSpoken = line.slice(start, end).split(' ').length >= SPOKEN
-    return asks && isSpoken && from > start && to < end ? [{ from, to, text: line.slice(from, to) }] : []
+  const isSpoken = !/[,;.!?…]\s/.test(line) && line.split(' ').length >= SPOKEN
+  const clauses = isSpoken ? clausesSaid(line) : []
+  const spoken = clauses.slice(1).flatMap(({ from: to }, i) => {
+    const { to: from } = clauses[i]
+    const isMarked = marks.some((mark) => mark.from <= to && mark.to >= from)
+    return isMarked ? [] : [{ from, to, text: line.slice(from, to) }]
   })
-  return [...marks, ...orders]
+  return [...marks, ...spoken]
     .filter(({ from, to }) => from > 0 && to < line.length)
     .toSorted((a, b) => a.from - b.from)
 }
