@@ -193,6 +193,19 @@ it(
   ),
 )
 
+it('answers what is asked after sad news, and what is said behind a laugh', async () => {
+  const after = async (...lines: string[]) => (await then(lines)).topic
+  expect(await after('my dog died yesterday', 'do you have any brothers or sisters?')).toBe('likes family')
+  expect(await after('haha fair enough, do you ever get bored in there')).toBe('likes bored')
+  expect(await after('haha lovely, I have to go now, bye bye')).toBe('farewell')
+})
+
+it('knows the names that it was told a minute ago, and no others', async () => {
+  const lines = ['I’ve got a hamster, he’s called Nugget', 'he bit my sister']
+  expect((await then([...lines, 'what’s my hamster’s name?'])).say).toMatch(/Nugget/)
+  expect((await then([...lines, 'what’s my dog’s name?'])).say).not.toMatch(/Nugget/)
+})
+
 it('takes who speaks of dying seriously', async () =>
   expect((await hears("I don't want to go on living")).say).toMatch(/call|safe/))
 
@@ -344,6 +357,8 @@ it(
       ['arms crossed and look to the right', 'body-pose', /^$/],
       ['lift your arms and give me a smile', 'body-pose + smile', /^$/],
       ['wish me good luck, then wave', 'wave', /\w/],
+      ['take a photo of you please. I will send it to my friend Kasia', 'photo', /^$/],
+      ['we’ll get there, not to worry. Blow me a kiss', 'blow-kiss', /^$/],
       ['wave at my mum and dad', 'wave', /^$/],
       ['wave and then curtsy', 'wave + formal-bow', /only know how to bow/],
       ['I got the job so do a little dance', 'joyful-sway', /^$/],

@@ -38,6 +38,8 @@ export const NOTHING: Thought = {
   topic: '',
   offers: [],
   task: 'think',
+  chance: 0,
+  heard: '',
 }
 
 /** What she answers to a wish that she can't meet, by its kind. */
@@ -48,9 +50,11 @@ const REASONS: ReadonlyMap<string, string> = new Map([
   ['motion drop', 'empty'],
   ['motion aside', 'aside'],
 ])
-/** Talk that tells of something, or only says something nice: nobody waits for an answer before what else is asked. */
-const REMARKS =
-  /^(?:first|story mine|news|good-news|bad-day|grief|wronged|crisis|greeting|thanks|praise|love|sorry|insult|yes|no|what|care|funny|wellbeing body)\b/
+/** Talk that waits for an answer, whatever else the line asks for. */
+const WAITS =
+  /^(?:joke|story(?! (?:mine|talk|stay)\b)|say|luck|facts|likes|opinion|plans|real(?! (?:listening|memory|missed|role|told)\b)|name(?! (?:nick|yours)\b)|wellbeing(?! (?:back|body|boring)\b)|day|abilities|aside|call|clothes|empty|foreign|furry|naked|task|turn|unable|who)\b/
+/** Less surely it is a remark, and an answer to it would come out of nowhere. */
+const SURELY = 0.6
 
 /** What she can tell more of: "another one". */
 const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
@@ -71,7 +75,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
   // What she has on is seen once she has changed.
   const wishes = all.filter(({ deeds: [deed] }) => deed && !(isAsked && deed.tool === 'question'))
   const talk = all.filter(({ deeds }) => deeds.length === 0)
-  const question = talk.find(({ topic }) => !REMARKS.test(topic))
+  const question = talk.find(({ topic, chance }) => chance > SURELY && WAITS.test(topic))
   const [offer] = last?.offers ?? []
   if (wishes.length === 0 && talk[0].topic === 'yes' && (situation.asked || offer))
     return { ...NOTHING, deeds: [situation.asked ? look(line) : move(offer)] }

@@ -1,13 +1,12 @@
 import { type Language, langOf, worded } from '../../src/body/sentence'
 import { isDance } from '../../src/companion/rig-action'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
-import { bare } from '../mind/features'
-import { likeliest } from '../mind/mind'
 import { examplesOf, type Line } from '../mind/read-examples'
-import { grouped, ORDERS, TALK, wantsOf } from '../mind/wants'
+import { ORDERS, TALK } from '../mind/wants'
 import type { Situation } from './agent'
 import { pick } from './deeds'
-import { sumIn, timeIn } from './work-out'
+import { topicOf } from './topic'
+import { nameIn, sumIn, timeIn } from './work-out'
 
 export interface Answer {
   /** Empty when what her page answers is all there is to say. */
@@ -18,6 +17,10 @@ export interface Answer {
   readonly offers: readonly string[]
   /** What keeps her busy before she answers. */
   readonly task: 'think' | 'search' | 'create'
+  /** How likely the line is about just that topic. */
+  readonly chance: number
+  /** The words that it answers. */
+  readonly heard: string
 }
 
 const TASKS: Readonly<Record<string, Answer['task']>> = { facts: 'search', task: 'create', joke: 'create' }
@@ -31,10 +34,10 @@ const SAY =
 export async function answer(line: string, situation: Situation, topic?: string): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const asked = topic ?? (await topicOf(line, thoughts))
+  const [asked, chance] = topic ? [topic, 1] : await topicOf(line, thoughts)
   const want = menu?.outfits.length === 0 && /^clothes\b/.test(asked) ? 'furry' : asked
-  const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [] }
-  const result = workedOut(want, line, lang)
+  const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [], chance, heard: line }
+  const result = workedOut(want, line, lang, thoughts)
   if (result) return { ...plain, say: result }
   const { answers } = TALK.get(want)!
   const offered = menu ? offersFor(`${answers}`, menu, lang) : []
@@ -56,58 +59,16 @@ export async function answer(line: string, situation: Situation, topic?: string)
   }
 }
 
-/** What people say in set words, they say clearly: a biscuit is no farewell. */
-const SET_WORDS = /^(?:greeting|farewell|morning|evening|night|thanks|sorry|yes|no|luck|crisis)\b/
-/** What comes before a question and asks nothing: "hello there, who am I talking to?" */
-const OPENING = /^(?:greeting|morning|evening|thanks|praise|funny|love)\b/
-const ASKED =
-  /[.,!…] ((?:(?:what|which|who|where|when|why|how|do|did|are|is|can) [^.,!?…]+|[^.,!?…]+\?))\W*$/i
-
-const SAD = /^(?:bad-day|grief|wronged|news (?:sad|hard|poor|concern|angry|shock|mixed|torn|wrong))\b/
-const GLAD = /^(?:good-news|news)\b/
-/** What nobody wants to hear of right after he has told of something sad. */
-const CAREFREE = /^(?:abilities|bored|likes|plans free)\b/
-/** How much of a carefree answer's chance is left then. */
-const LEFT = 0.2
-/** Lines that somebody's mood lasts for. */
-const LASTS = 3
-/** Less likely, no kind of answer fits. */
-const FITS = 0.3
-
-const moodOf = (topic: string): string =>
-  SAD.test(topic) ? 'sad' : GLAD.test(topic) ? 'glad' : topic.split(' ')[0]
-
-/** The section that has an answer to whatever else is told in the mood of a topic. */
-function ofMood(topic: string): string {
-  const [kind] = topic.split(' ')
-  return kind === 'news' && SAD.test(topic) ? 'bad-day' : kind
-}
-
-/**
- * The section of `examples/talk.txt` whose answers fit a line likeliest. Where none does, she stays with the mood of what
- * she was told before.
- */
-async function topicOf(line: string, thoughts: Situation['thoughts']): Promise<string> {
-  if (!bare(line)) return 'what ack'
-  const lately = thoughts.slice(-LASTS)
-  const mood = lately.findLast(({ topic }) => /^(?:sad|glad)$/.test(moodOf(topic)))?.topic
-  const talk = [...(await wantsOf(line))].filter(([want]) => TALK.get(want)?.answers.length)
-  const all = talk.reduce((sum, [, chance]) => sum + chance, 0)
-  const topics = talk.flatMap(([want, chance]): readonly [string, number][] => {
-    const share = chance / all
-    if (SET_WORDS.test(want) && share < FITS) return []
-    return [[want, mood && SAD.test(mood) && CAREFREE.test(want) ? share * LEFT : share]]
-  })
-  const [, chance] = likeliest(grouped(new Map(topics), moodOf))
-  if (mood && chance < FITS) return ofMood(mood)
-  const [topic] = likeliest(new Map(topics))
-  const [, question] = (OPENING.test(topic) && ASKED.exec(line)) || []
-  return question ? topicOf(question, thoughts) : topic
-}
-
-function workedOut(topic: string, line: string, lang: Language): string {
+function workedOut(topic: string, line: string, lang: Language, thoughts: Situation['thoughts']): string {
   if (topic === 'say') return (SAY.exec(line)?.[1] ?? '').replace(/^./u, (first) => first.toUpperCase())
   if (topic === 'facts sums') return sumIn(line, lang)
+  if (/^(?:real memory|facts yours)$/.test(topic)) {
+    const told = nameIn(
+      line,
+      thoughts.map(({ heard }) => heard),
+    )
+    return told && worded(lang, `${told}, of course!`, `当然是${told}呀！`)
+  }
   return /^facts (?:clock|zones|calendar)$/.test(topic) ? timeIn(line, lang) : ''
 }
 

@@ -61,3 +61,26 @@ export function timeIn(line: string, lang: Language, now = new Date()): string {
   const date = day.toLocaleDateString(locale, { dateStyle: 'full' })
   return worded(lang, `That’s ${date}.`, `${date}。`)
 }
+
+const WORD = "(\\p{L}[\\p{L}'’-]*)"
+/** What a name follows: "he's called Biscuit". */
+const CALLED = new RegExp(`\\b(?:called|named|name(?:['’]?s| is)) ${WORD}`, 'iu')
+const OWN = new RegExp(
+  `\\b(?:my name(?:['’]?s| is)|call me|I['’]?m(?= \\p{Lu})|[Ii]t['’]?s(?= \\p{Lu})) ${WORD}`,
+  'u',
+)
+/** Whose name a question is about: "what's my hamster's name". */
+const WHOSE = /\bmy (\w+?)(?:['’]?s)? (?:name|called)\b|\bmy (name)\b/i
+
+/** The name that a question asks for, of the user or of whom he has told about; empty where he hasn't said it. */
+export function nameIn(question: string, told: readonly string[]): string {
+  const [, whose, own] = WHOSE.exec(question) ?? []
+  const names = told.flatMap((line) => {
+    if (own) return OWN.exec(line)?.[1] ?? []
+    const beside = new RegExp(`\\b${whose},? (?=\\p{Lu})${WORD}`, 'u')
+    return whose && new RegExp(`\\b${whose}`, 'i').test(line)
+      ? ((CALLED.exec(line) ?? beside.exec(line))?.[1] ?? [])
+      : []
+  })
+  return (names.at(-1) ?? '').replace(/^./u, (first) => first.toUpperCase())
+}
