@@ -51,6 +51,8 @@ export class Conversation {
   private told = ''
   /** The last of it was a question, and nobody has spoken of anything else since. */
   private asked = false
+  /** What she would say to the latest wish of a call as she begins. */
+  private opening: Opening | null = null
   /** Ends with the last line that she has begun or is yet to say. */
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
@@ -129,6 +131,7 @@ export class Conversation {
     if (turn === this.turn) this.do(task)
     const isOrder = rowId !== '' && deeds.length > 0
     const opening = new Opening(isOrder ? announces : say, (text) => void this.say(text, turn))
+    if (isOrder) this.opening = opening
     // She may find that she can't. What comes of a tool that takes words, she tells when it has come.
     const showsFirst = deeds[0]?.tool === 'face' || deeds[0]?.tool === 'motion'
     if (isOrder && deeds[0].tool !== 'face') opening.sayIn(PATIENCE)
@@ -150,6 +153,8 @@ export class Conversation {
   comment(commentary: string): void {
     const line = lineOf(commentary, this.name)
     this.asked = QUESTION.test(line)
+    // She has done it before the agent knew of it.
+    this.opening?.drop()
     void this.say(withoutRepeats(line, this.told))
     this.told += ` ${line}`
   }

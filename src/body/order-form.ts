@@ -2,7 +2,7 @@ import { isChinese } from '../companion/normalize-request'
 import { oneOf } from '../companion/phrases'
 
 const BEGINS =
-  '(?:(?:ok|okay|alright|right|now|then|and|but|so|please|pls|hey|hi|hello|oh|ooh+|ah|um+|uh+|hmm+|well|yes|yeah|yep|no|nope|nah|actually|maybe|perhaps|just|great|good|nice|perfect|thanks|thank you|wait|sorry|come on|go on|quick(?:ly)?|lol|honey|babe|baby|darling|dear|love|sweetie|instead|also|first|next|today|tonight|for a change|this time|rather|go and|go ahead and),? )*'
+  '(?:(?:ok|okay|alright|right|now|then|and|but|so|please|pls|hey|hi|hello|oh|ooh+|ah|um+|uh+|hmm+|well|yes|yeah|yep|no|nope|nah|actually|maybe|perhaps|just|great|good|nice|perfect|lovely|beautiful|brilliant|cheers|thanks|thank you|wait|sorry|come on|go on|quick(?:ly)?|lol|honey|babe|baby|darling|dear|love|sweetie|instead|also|first|next|today|tonight|for a change|this time|rather|go and|go ahead and),? )*'
 
 /** What she can be told to do. */
 const DO = [
@@ -62,6 +62,10 @@ const ZH_NOT_BARE = /[我他她它咱]|[了过痛累疼酸]|是|有|在|昨|今�
 
 /** Whether a clause orders or asks something by its own words, wherever it stands. */
 export const ordersHer = (clause: string): boolean => (isChinese(clause) ? ZH_ORDER : ORDER).test(clause)
+
+/** Whether a clause only leads over to the next: "okay, great". */
+export const opensOnly = (clause: string): boolean => ONLY_OPENS.test(`${clause} `)
+const ONLY_OPENS = new RegExp(`^${BEGINS}$|^(?:好的?|嗨|嘿) $`, 'i')
 
 /** Whether a line is nothing but what is wanted. */
 export const isBareWish = (line: string): boolean =>

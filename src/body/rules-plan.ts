@@ -69,6 +69,8 @@ export interface PlanContext extends IntentContext, Lately {
   readonly poseChoices?: PoseChoices
 }
 
+/** "What would you wear for the beach, go on, show me": nobody needs to be asked whether she should. */
+const SHOW_IT = /\b(?:show me|let me see|put it on)(?=[ .!]*(?:(?:please|then|now)[ .!]*)?$)/i
 const CONSENT_LENGTH = 60 // characters
 const PICK_LENGTH = 90 // characters
 
@@ -181,7 +183,8 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
 /** What is asked for in so many words. The order decides where several would fit. */
 function command(sentence: string): Asked | null {
   if (SHOW.test(sentence)) return { kind: 'show' }
-  if (SUGGEST.test(sentence)) return { kind: 'suggest', asked: true }
+  if (SUGGEST.test(sentence))
+    return SHOW_IT.test(sentence) ? { kind: 'look' } : { kind: 'suggest', asked: true }
   if (asksAboutHer(sentence)) return null
   if (PHOTO.test(sentence) && !SCREEN.test(sentence)) return { kind: 'photo' }
   const likeBefore = LIKE_BEFORE.test(sentence)

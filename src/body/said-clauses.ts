@@ -19,7 +19,7 @@ const AUXILIARY =
 /** With these before it, no new clause begins: "what you wore", "the one I saved", "because it's late", "do I". */
 const GOES_ON = oneOf(
   'what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
-  "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|all|thing|way|to|not|never|just|let|please|kindly|don't",
+  "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|all|first|next|also|maybe|thing|way|to|not|never|just|let|please|kindly|don't",
   AUXILIARY,
 )
 /** An order follows on none of these: "I'll sit down", "she has just come in", "he wouldn't even look at me", "a little wave". */
@@ -29,6 +29,9 @@ const NO_ORDER = oneOf(
   'an?|the|your|my|his|their|our|some|another|little|big|nice|quick|good|lovely',
 )
 const THINKS_ALOUD = '(?:no|ok|okay|wait|just|please|um+|uh+|er+m?|right|go on|actually|oh)'
+/** Said on second thoughts, they need no more words: "no, wave". */
+const MOVE =
+  '(?:sit|stand|lie|kneel|dance|wave|smile|jump|bow|clap|nod|spin)(?= *(?:[.!?]|$)| (?:no|wait|actually|please|just|then)\\b)'
 /** After a piece that is asked for it says which: "the dress you wore on Monday". */
 const SUBJECT_AND_VERB = oneOf(
   "(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
@@ -62,7 +65,7 @@ const BETWEEN = new RegExp(
     "(?<=\\b(?:will|would|can|could) you) +(?=(?:don't|i|it|and|but)\\b)",
     `${BEFORE} +(?=${SUBJECT_AND_VERB})`,
     // "I don't need a lunge just sit down", "actually no lie down": whoever thinks aloud corrects himself on the way.
-    `(?<!\\b(?:${NO_ORDER}|${AUXILIARY}|and|but|or|so)) +(?=(?:${THINKS_ALOUD} )+(?:${ORDER}))`,
+    `(?<!\\b(?:${NO_ORDER}|${AUXILIARY}|and|but|or|so)) +(?=(?:${THINKS_ALOUD} )+(?:${ORDER}|${MOVE}))`,
     // "Stop that stand up", "my back is killing me sit down": what was done to something is over.
     `(?<=\\b(?:stop|do|did|like|mean|meant|want|undo|say|said|know|[a-z]+ing) (?:that|it|me|them|him|her)) +(?=${ORDER})`,
     `${BEFORE}(?<!\\b${NO_ORDER}) +(?=${ORDER})`,
@@ -158,5 +161,17 @@ export function askedIn(line: string): string {
     return text + (before?.asks ? line.slice(before.to, clause.to) : `, ${clause.text}`)
   }, '')
 }
+
+/** A line with a mark wherever a clause ends: speech has none. */
+export function withMarks(line: string): string {
+  const clauses = clausesSaid(line)
+  return clauses
+    .map(({ text, to }, i) => {
+      const between = line.slice(to, clauses[i + 1]?.from)
+      return text + (i + 1 < clauses.length && !between.trim() ? ', ' : between)
+    })
+    .join('')
+}
+
 const ONLY_REFERS =
   /\b(?:do|try) (?:that|it|this|the same|so)\b(?: for me)?(?: (?:please|now|then|too|dear))*[ .!?]*$/i

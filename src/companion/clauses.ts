@@ -8,7 +8,9 @@ export interface Clause {
   readonly isAfter: boolean
 }
 
-const THEN = ',? ?\\b(?:and then|then|after that)\\b,? ?|[,，、]? ?(?:然后|接着|再(?![来见近远])) ?'
+/** "What would you wear then for the beach" is one question. */
+const THEN =
+  ',? ?\\b(?:and then|then(?! (?:for|with|to|if|please)\\b)|after that)\\b,? ?|[,，、]? ?(?:然后|接着|再(?![来见近远])) ?'
 const AND = ',? and |[,;.!?]+ +|[，。；！？、] ?'
 const BETWEEN = new RegExp(`(${THEN})|${AND}`, 'gi')
 

@@ -75,6 +75,10 @@ it.each([
     'wave, touch your nose and take a bow',
     ['wave', expect.stringContaining('I don’t know how to touch my nose yet.'), 'formal-bow'],
   ],
+  // As a call hears it, without marks.
+  ['my sister is here strike a pose and then wave', ['pose', 'wave']],
+  ['okay wave no wait take a bow', ['formal-bow']],
+  ['can you kneel down actually no wave', ['wave']],
 ])('does one thing after the other, and says what she can’t: %s', async (text, deeds) => {
   new Errands(page).begin({ id: 'r1', text }, 'call')
   await vi.runAllTimersAsync()

@@ -2,7 +2,10 @@ import { mayBeAboutHer } from '../body/body-hint'
 import { type BodyPlan, type PlanKind, SUBJECT, type Subject, wishOf } from '../body/body-plan'
 import type { BodyResult, Via } from '../body/body-route'
 import { noteFace } from '../body/face-deeds'
+import { lateAnswer } from '../body/late-answer'
+import { opensOnly, ordersHer } from '../body/order-form'
 import { verifiedResult } from '../body/result-lines'
+import { askedIn, withMarks } from '../body/said-clauses'
 import { isCertain } from '../body/sentence-reader'
 import { afterTalk } from '../body/small-talk'
 import { arrived } from '../body/take-photo'
@@ -33,7 +36,11 @@ type Deed =
   /** Only the decision service may know, when its turn has come. */
   | { readonly kind: 'vague' }
 
-type Order = Deed & { readonly text: string }
+type Order = Deed & {
+  readonly text: string
+  /** It takes the place of one that was said before it. */
+  readonly isInstead?: boolean
+}
 
 /** What the other roads ask about: the agent's call for a motion is about the same words. */
 export type Wish = 'walk' | Subject | PlanKind
@@ -55,7 +62,7 @@ export class Errands {
   begin(piece: Piece, via: Via): Errand | null {
     const orders = ordersIn(this.page, piece.text)
     if (this.latest?.id === piece.id) this.latest.add(orders)
-    else if (orders.length < 2) return null
+    else if (orders.length < 2 && !orders[0]?.isInstead) return null
     else this.latest = new Errand(this.page, piece.id, via, orders, (errand) => errand === this.latest)
     return this.latest
   }
@@ -212,12 +219,9 @@ function meant(order: Order, wish: Wish): Wish | null {
   return order.kind === 'face' ? null : order.kind
 }
 
-/** "No, a blue one": what follows is meant. A "yes" may be an answer besides. */
-const NO = /^(?:no|nope|nah|不)[ ,!，！]*$/i
-/** "Great, now wave": it opens a line, and asks nothing. */
-const OPENING =
-  /^(?:(?:no|nope|nah|不|ok|okay|great|good|nice|perfect|thanks|thank you|please|hey|hi|hello|now|so|well|yes|yeah|好的?|嗨|嘿)[ ,!]*)+$/i
-
+/** "No, lie down", "wait, do a spin": what was asked for before it isn't wanted any more. */
+const INSTEAD =
+  /^(?:(?:but|like|um+|uh+|er+m?|oh),? ?)*(?:(?:no(?! way\b)|nope|nah|wait|actually|sorry|i mean)\b[ ,!]*|不[ ,!，！]+|不$)+(?:(?:just|like),? )*/i
 /** "Touch your nose": one of several that she may have to pass over, but not in silence. */
 const OF_HER_BODY =
   /^(?:and )?(?!rest|relax|mind|watch|keep|use)[a-z]+ (?:[a-z]+ )?your (?:[a-z]+ )?(?:nose|ears?|eyes?|eyebrows?|mouth|tongue|cheeks?|chin|hair|head|neck|shoulders?|arms?|elbows?|hands?|fingers?|belly|tummy|back|hips?|legs?|knees?|feet|foot|toes?)\b/i
@@ -225,31 +229,52 @@ const OF_HER_BODY =
 const cannot = (order: string): string =>
   `I don’t know how to ${order.replace(GOING_ON, '').replace(/\byour(?:self)?\b/gi, 'my')} yet.`
 
+/** "No way", "my goodness": so few words tell no story. */
+const ASIDE = 3
+
 /** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
 function ordersIn(page: Page, line: string): readonly Order[] {
-  const said = page.call.walks.meant(afterTalk(line))
+  const said = page.call.walks.meant(afterTalk(withMarks(askedIn(line))))
   // "Never mind that, another" is one wish.
   if (page.studios.route?.rules(said)?.follows) return []
   const orders: { order: Order; from: number }[] = []
-  for (const { text, from, to, isAfter } of clausesOf(said)) {
+  let isInstead = false
+  for (const { text: clause, from: start, to, isAfter } of clausesOf(said)) {
+    const text = clause.replace(INSTEAD, '')
+    const from = start + clause.length - text.length
+    isInstead ||= text !== clause
+    if (!text) continue
+    const order =
+      orders.at(-1)?.order.kind === 'plan' ? (keeping(text) ?? orderFor(page, text)) : orderFor(page, text)
+    const former = isInstead && (order || ordersHer(text)) ? orders.pop() : undefined
     const last = orders.at(-1)
-    const order = NO.test(text) ? null : orderFor(page, text)
-    if (last?.order.kind === 'plan' && !isAfter && isSameWish(last.order, order)) {
+    if (last?.order.kind === 'plan' && !former && !isAfter && isSameWish(last.order, order)) {
       // "Put on a red dress and heels", "cross your arms and look at me".
       const whole = orderFor(page, said.slice(last.from, to))
-      if (whole?.kind === 'plan') last.order = whole
+      if (whole?.kind === 'plan') last.order = { ...whole, isInstead: last.order.isInstead }
       continue
     }
-    if (!order && !last && !OPENING.test(text)) return []
-    if (order) orders.push({ order, from })
-    else if (last && (mayBeAboutHer(text) || OF_HER_BODY.test(text)))
-      orders.push({ order: { kind: 'vague', text }, from })
+    const isAside = opensOnly(text) || (text.split(' ').length <= ASIDE && !mayBeAboutHer(text))
+    if (!order && !last && !former && !isAside) return []
+    if (order) orders.push({ order: { ...order, isInstead: former !== undefined }, from })
+    else if (former || (last && (mayBeAboutHer(text) || OF_HER_BODY.test(text))))
+      orders.push({ order: { kind: 'vague', text, isInstead: former !== undefined }, from })
+    isInstead = false
   }
   return orders.map(({ order }) => order)
 }
 
 const isSameWish = (last: Order & { kind: 'plan' }, order: Order | null): boolean =>
   !order || (order.kind === 'plan' && SUBJECT[order.plan.kind] === SUBJECT[last.plan.kind])
+
+const CALLED = / (?:as|under|called) .*/i
+
+/** "Put on the white heels and save it": she has nothing to save yet. */
+function keeping(words: string): Order | null {
+  const text = words.replace(GOING_ON, '')
+  const plan = lateAnswer(text.replace(CALLED, ''))
+  return plan?.kind === 'save' ? { kind: 'plan', plan: { ...plan, prompt: text }, text } : null
+}
 
 function orderFor(page: Page, words: string): Order | null {
   const text = words.replace(GOING_ON, '')
