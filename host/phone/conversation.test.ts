@@ -177,7 +177,7 @@ it.each([
     'Not done: I can’t.',
     ['I can’t.'],
   ],
-  ['what takes long', 'strike a pose', 3000, 'pose-control', 'Done: Here I am.', ['Sure!']],
+  ['what takes long', 'strike a pose', 3000, 'pose-control', 'Done: Here I am.', ['Sure!', 'Here I am.']],
   [
     'what the agent heard wrongly',
     'stop',

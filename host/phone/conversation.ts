@@ -218,7 +218,7 @@ export class Conversation {
           const result = await this.obey<BodyAnswer>(member, args[0])
           if (!result.ok) this.refused(deed)
           opening.drop()
-          this.tell(result, lang, false)
+          this.tell(result, lang)
         } else await this.stage.call<Promise<unknown>>(member, ...args)
         if (tool === 'motion') this.waitForMove()
         opening.say()
@@ -282,17 +282,16 @@ export class Conversation {
     if (isSeen && controlOf(deed.tool) === taken.control) opening.say()
     else {
       opening.drop()
-      this.tell(taken, lang, opening.isSaid)
+      this.tell(taken, lang)
     }
   }
 
-  /** What her page has done, in her own words. Whoever has announced it tells only what is left to say. */
-  private tell(result: BodyAnswer | HandOffAnswer, lang: Language, isAnnounced: boolean): void {
+  /** What her page has done, in her own words. */
+  private tell(result: BodyAnswer | HandOffAnswer, lang: Language): void {
     const answer = inHerWords(result, this.name, lang)
     if (!answer) return
     this.asked = QUESTION.test(answer)
-    if (!isAnnounced || this.asked || result.text.startsWith('Not done'))
-      void this.say(withoutRepeats(answer, this.told))
+    void this.say(withoutRepeats(answer, this.told))
     this.told += ` ${answer}`
   }
 

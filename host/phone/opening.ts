@@ -1,6 +1,5 @@
 /** What she says as she sets about something. Said at most once, and not at all once there is better to tell. */
 export class Opening {
-  isSaid = false
   private timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -16,9 +15,7 @@ export class Opening {
   readonly say = (): void => {
     const { text } = this
     this.drop()
-    if (!text) return
-    this.isSaid = true
-    this.speak(text)
+    if (text) this.speak(text)
   }
 
   /** Says it so many ms from now, unless something comes of the wish by then. */
