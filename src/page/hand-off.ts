@@ -1,5 +1,6 @@
 import type { BodyPlan } from '../body/body-plan'
 import type { BodyResult } from '../body/body-route'
+import { corrected } from '../body/corrected'
 import { type Control, controlOf } from '../body/result-lines'
 import { askedMotion, asksToStand } from '../companion/asked-motion'
 import type { NamedClip } from '../companion/motion-names'
@@ -80,10 +81,10 @@ function motionAsked({ avatar, call, studios }: Page, words: string, row: string
   const { text = '', said = '' } = rows?.get(row) ?? {}
   const others = [...(rows?.values() ?? [])].filter(({ id }) => id !== row).reverse()
   const earlier = [said, ...others.map((other) => other.text)].filter(Boolean).slice(0, EARLIER_LINES)
-  const fresh = (text.startsWith(said) ? text.slice(said.length) : text).trim()
+  const fresh = corrected((text.startsWith(said) ? text.slice(said.length) : text).trim())
   const asked =
     (fresh && askedMotion(fresh, clips, earlier)) ||
-    askedMotion(words, clips, earlier) ||
+    askedMotion(corrected(words), clips, earlier) ||
     motionOf(studios.route?.rules(fresh || words))
   return asked && (HANDED_MOTIONS.includes(asked) || /^clip:./.test(asked)) ? asked : null
 }
