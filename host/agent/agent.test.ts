@@ -334,6 +334,12 @@ it('makes more of a face that is asked for again, and keeps it when told to', as
   expect(await made('make an angry face', 'hold it')).toEqual(['angry', 0.75, true])
 })
 
+it('takes a feeling for an answer where she has asked for one, and a face for a face', async () => {
+  const asked = { ...(await hears('hello')), say: 'And how is that for you?' }
+  expect((await hears('furious, to be honest', MENU, [asked])).did).toBe('')
+  expect((await hears('furious face', MENU, [asked])).did).toBe('angry')
+})
+
 it('does a move that is named as she proposed it, whichever she did last', async () =>
   expect((await then(['dance for us', 'no, the happy dance'], DANCES)).did).toBe('joyful-sway'))
 
@@ -362,7 +368,7 @@ it(
       ['wave at my mum and dad', 'wave', /^$/],
       ['wave and then curtsy', 'wave + formal-bow', /only know how to bow/],
       ['I got the job so do a little dance', 'joyful-sway', /^$/],
-      ['a photo please, and give us a big grin', 'smile + photo', /^$/],
+      ['a photo please, and give us a friendly smile', 'smile + photo', /^$/],
       ['how are you today? now turn around', 'turn-around', /well|fine|good/],
       ['鞠个躬，再给我讲个笑话', 'formal-bow', /哈哈/],
       ['if you know what 8 times 9 is, jump', 'happy-jump-female', /72/],
@@ -377,6 +383,8 @@ it(
     [
       ['stand up on two legs', 'rear-up'],
       ['stand up like a human', 'rear-up'],
+      // Otherwise he would lie down again.
+      ['get up and do the happy dance', 'stand + joyful-sway'],
       ['趴下', 'lie'],
       ['sit, boy', 'sit'],
       ['sit down like a good lad, I can’t run after you with this hip', 'sit'],

@@ -1,9 +1,22 @@
 import { corrected } from '../../src/body/corrected'
+import { wantsFace } from '../../src/body/face-deeds'
+import { ordersHer } from '../../src/body/order-form'
 import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
-import { clothesIn, deedsOf, lacks, lastDone, look, move, type ToolCall, wantOf, whatSheWears } from './deeds'
+import {
+  clothesIn,
+  deedsOf,
+  lacks,
+  lastDone,
+  look,
+  move,
+  type ToolCall,
+  upFirst,
+  wantOf,
+  whatSheWears,
+} from './deeds'
 import { keptFace } from './faces'
 import { hear, LEANING, type Part } from './hear'
 
@@ -86,14 +99,15 @@ export async function think(typed: string, situation: Situation): Promise<Though
       : (question ?? talk[0])
   const [{ announces, deeds }, ...others] = wishes
   const excuses = others.filter(({ topic }) => topic.endsWith('instead'))
+  // As she is to look in a photo she looks before it.
+  const asked = wishes
+    .flatMap((wish) => wish.deeds)
+    .toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo'))
   return {
     ...NOTHING,
     announces,
     say: deeds[0].tells ? '' : announces,
-    // As she is to look in a photo she looks before it.
-    deeds: wishes
-      .flatMap((wish) => wish.deeds)
-      .toSorted((a, b) => Number(a.tool === 'photo') - Number(b.tool === 'photo')),
+    deeds: await upFirst(asked, line, situation),
     besides: [...excuses.map((excuse) => excuse.announces), question?.say].filter(Boolean).join(' '),
   }
 }
@@ -101,13 +115,23 @@ export async function think(typed: string, situation: Situation): Promise<Though
 /** What was just spoken of is to be put right. */
 const FIX = /\b(?:fix|change|sort) (?:it|that|them|those)\b/i
 
+/** "A bit sad", to "How is that for you?", names no face that she is to make. */
+const answersHer = ({ want, line }: Part, last?: Thought): boolean =>
+  want.startsWith('act face') &&
+  last?.deeds.length === 0 &&
+  /[?？]$/.test(last.say) &&
+  !ordersHer(line) &&
+  !wantsFace(line) &&
+  !/\bface\b|脸/i.test(line)
+
 /** What one part of a line comes to. */
 async function meet(part: Part, situation: Situation): Promise<Thought> {
   const { thoughts } = situation
   const { clothes } = thoughts.at(-1) ?? {}
   // Her page hasn't heard the remark.
   const isFix = clothes && FIX.test(part.line)
-  const { want, line } = isFix ? { want: 'look', line: `change your ${clothes}` } : part
+  const meant = answersHer(part, thoughts.at(-1)) ? { ...part, want: 'talk' } : part
+  const { want, line } = isFix ? { want: 'look', line: `change your ${clothes}` } : meant
   const told = thoughts.findLast(({ topic }) => TOLD.test(topic))
   // "Another one", after a joke.
   const isMore = LEANING.has(want) && told !== undefined

@@ -2,6 +2,7 @@ import { namesClothes } from '../../src/body/clothes-words'
 import { presetKey } from '../../src/body/own-poses'
 import { langOf, worded } from '../../src/body/sentence'
 import { ACTS } from '../../src/body/styling-options'
+import { asksToStand } from '../../src/companion/asked-motion'
 import { clausesOf } from '../../src/companion/clauses'
 import { isDance } from '../../src/companion/rig-action'
 import { PIECE, ZH_PIECE } from '../../src/looks/garment-wishes'
@@ -53,6 +54,14 @@ const ALIKE: ReadonlyMap<string, string> = new Map([
   ['shake-head', 'finger-wag-no'],
   ['nod-yes', 'cheer-with-one-hand-up'],
   ['cheer-with-one-hand-up', 'victory-cheer'],
+  ['victory-cheer', 'cheer-with-both-hands-up'],
+  ['cheer-with-both-hands-up', 'victory-cheer'],
+  ['clap', 'cheer-with-both-hands-up'],
+  ['turn-around', 'chase-tail'],
+  ['chase-tail', 'turn-around'],
+  ['blow-kiss', 'heart-gesture'],
+  // "Play dead".
+  ['roll-over', 'nap'],
 ])
 const ANY_DANCE = 'motion joyful-sway'
 const SURE = 0.5
@@ -253,6 +262,17 @@ export function whatSheWears(line: string): ToolCall {
   const named = !piece && isOfFeet ? worded(lang, 'shoes', '鞋') : piece
   const question = worded(lang, `what ${named} are you wearing`, `你穿的什么${named}`)
   return inWords('question', 'look', question.replace('  ', ' '))
+}
+
+/** Has her on her feet before a move that a line wants her to get up for: after it she would lie down again. */
+export async function upFirst(
+  deeds: readonly ToolCall[],
+  line: string,
+  situation: Situation,
+): Promise<readonly ToolCall[]> {
+  const isMoved = deeds.some(({ tool }) => tool === 'motion') && !deeds.some(({ tool }) => tool === 'pose')
+  if (!isMoved || !asksToStand(line)) return deeds
+  return [...(await deedsOf({ want: 'pose', line: 'stand up' }, situation)), ...deeds]
 }
 
 /** What she did last. An answer is no deed that the next line could be about. */
