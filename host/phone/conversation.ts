@@ -186,8 +186,9 @@ export class Conversation {
     }
     return deeds.filter((deed) => {
       if (deed === done) return false
-      // To stop her now would end what she has just begun. "Undo that" was one wish, which her page knows better.
-      const isSame = controlOf(deed.tool) === control || deeds.length === 1
+      // To stop her now would end what she has just begun, a pose above all. "Undo that" was one wish, which her page
+      // knows better.
+      const isSame = controlOf(deed.tool) === control || control === 'pose-control' || deeds.length === 1
       return !isSame || !/^(?:stop|rest)$/.test(deed.tool)
     })
   }

@@ -7,6 +7,7 @@ it.each([
   ['oh that is lovely', false],
   ['perfect!', false],
   ['do you like your job?', false],
+  ['oh that’s better than anyone in my class', false],
   ['my brother has lost his job, you know', true],
   ['I had such a long day', true],
   ['我今天好累', true],

@@ -1,4 +1,4 @@
-import { normalizeRequest } from '../companion/normalize-request'
+import { normalizeRequest, plain } from '../companion/normalize-request'
 import { oneOf, phrases } from '../companion/phrases'
 import { asksHer } from './asks-her'
 
@@ -33,7 +33,7 @@ const OTHERS = phrases(
   "(?:i|we|he|she|they|it|there)(?:'\\w+)?|my|our|his|their|who|people|nobody|everyone",
   '[我咱他它]',
 )
-const HERSELF = phrases("you(?:'\\w+)?|your", '你')
+const HERSELF = phrases("you(?:'\\w+)?|your|that(?:'s| is| was| looks)|it suits", '你')
 const FILLERS = /,? ?\byou (?:know|see)\b(?! (?:what|how|that)\b),?/gi
 
 /**
@@ -41,6 +41,6 @@ const FILLERS = /,? ?\byou (?:know|see)\b(?! (?:what|how|that)\b),?/gi
  * still looks at the pose that she is in.
  */
 export function turnsFromHer(line: string): boolean {
-  const said = line.replace(FILLERS, '')
+  const said = plain(line).replace(FILLERS, '')
   return OTHERS.test(said) && !HERSELF.test(said) && !asksHer(said)
 }

@@ -34,7 +34,8 @@ const MOVE =
   '(?:sit|stand|lie|kneel|dance|wave|smile|jump|bow|clap|nod|spin)(?= *(?:[.!?]|$)| (?:no|wait|actually|please|just|then)\\b)'
 /** After a piece that is asked for it says which: "the dress you wore on Monday". */
 const SUBJECT_AND_VERB = oneOf(
-  "(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
+  // "Up we get" is one order.
+  "(?!(?<=\\bup )we (?:get|go)\\b)(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
   `(?:you|it|this|that|these|those|there|everyone|everybody|somebody|nobody) (?:(?:really|just|all|already|still|always|never) )?${AUXILIARY}\\b`,
   "(?:you|it|that|there|what|who|here)'(?:s|re|ve|ll|d)\\b",
   '(?:it|that|this) (?:looks|looked|makes?|made|suits?|feels?|felt|goes|went)\\b',

@@ -68,7 +68,8 @@ async function makePose(
   const { library = '' } = plan
   const entry = poseById(library)
   const isNewest = stylist.begin('body')
-  const chosen = chosenFor(plan, entry ? `library:${entry.id}` : 'made')
+  const { lastPose } = stylist.deeds
+  const chosen = plan.mirrors ? lastPose : chosenFor(plan, entry ? `library:${entry.id}` : 'made')
   const deed = noteMadePose(stylist, chosen)
   const ok = job ? await job.commit() : await make(stylist, entry, plan, via)
   if (!ok) stylist.deeds.forget(deed)
@@ -85,8 +86,11 @@ async function make(
   via: PoseVia,
 ): Promise<boolean> {
   const { poses } = stylist.host
-  if (mirrors && poses.written) {
-    const spec = mirrored(poses.written)
+  // She may have let go of it since.
+  const [, last = ''] = stylist.deeds.lastPose?.ref.split('library:') ?? []
+  const before = mirrors && (poses.written ?? poseById(last)?.spec)
+  if (before) {
+    const spec = mirrored(before)
     return poses.pose(solverForm(spec), { raw: spec, prompt, via })
   }
   if (!entry) return poses.request(prompt, { via })

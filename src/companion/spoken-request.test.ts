@@ -82,6 +82,7 @@ it.each([
 it.each<[string, LastChange | null, 'back' | null]>([
   ['go back a little', 'move', 'back'],
   ['go back a little', 'look', null],
+  ['now can you go back a bit so i can see your feet', 'look', 'back'],
   ['回去吧', null, null],
   ['Can you uh… step back?', 'look', 'back'],
   ['往后退一点儿', null, 'back'],

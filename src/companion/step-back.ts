@@ -17,6 +17,10 @@ export interface AskedWalk {
 const GO_BACK =
   /^(?:go back(?: (?:a (?:bit|little)(?: bit)?|some))?(?: again)?|退?回去(?:一点儿?|点儿?|一些)?)$/
 
+/** "Go back a bit so I can see your feet": of an earlier look nobody would say that. */
+const TO_SEE =
+  /\bgo back(?: (?:a (?:little )?bit|a little|some|further))?,? (?:so(?: that)?|until|till|to|and) (?:(?:i|we) (?:can )?)?see\b/i
+
 const DONT = new RegExp(
   [
     "^(?:(?:please|pls|and|but|so|oh|ok|okay|no)[,，]? )*(?:don't|dont|do not|never|not) (?:you )?(?:dare )?",
@@ -29,7 +33,7 @@ const ENDS_ON_DONT = /(?:\b(?:don't|dont|do not|never)|不要|别|不用)[\s,，
 export function stepBack(line: string, { last }: { readonly last: LastChange | null }): 'back' | null {
   const said = withoutHesitation(line)
   if (GO_BACK.test(normalizeRequest(said))) return last === LAST.move ? 'back' : null
-  return avatarIntent(said) === 'back' ? 'back' : null
+  return TO_SEE.test(said) || avatarIntent(said) === 'back' ? 'back' : null
 }
 
 /** "Ok go back a bit and dance". "Go back to work" is somewhere else. */
