@@ -9,17 +9,18 @@ import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
-import { changeFromNamed, goBack } from './go-back'
+import { goBack } from './go-back'
 import { isNearest, lookLine, notesIn } from './look-line'
 import { byDegrees, meansAnother, meansEarrings, namedChange, wornBy } from './named-change'
 import { lineFor } from './opinion'
 import { askedOfClothes, asksToKeep, IT } from './said-of-clothes'
-import { asksForSaved, asksToPutAway, putsNothingAway, wearSaved } from './saved-looks'
+import { asksForSaved, asksToPutAway, putsNothingAway } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 import { lacksAny, nothingLike } from './unknown-clothes'
-import { asksForUsual, wearUsual } from './usual-clothes'
+import { asksForUsual } from './usual-clothes'
+import { wornBefore } from './worn-before'
 
 /** Called once it is known that something comes of a wish, with whether it is what was asked for. */
 export type OnComing = (isAsAsked: boolean) => void
@@ -45,11 +46,6 @@ export function newLook(
   // "Something else", after a wish that came to nothing, is still that wish.
   if (plan.another && stylist.missed && !changedOnePiece(stylist))
     return restyle(stylist, stylist.missed.plan, job, comes)
-  const known = asksForUsual(plan) ? wearUsual : asksForSaved(stylist, plan) ? wearSaved : null
-  if (known) {
-    comes(true)
-    return known(stylist, plan)
-  }
   const { looks } = stylist.host
   const request = job ? {} : lookRequest(stylist, plan)
   // After a single piece there is no next look: "something else" is another one altogether.
@@ -84,11 +80,6 @@ export function restyle(
 ): Promise<StyleResult> {
   if (!plan.another && meansAnother(stylist, plan))
     return restyle(stylist, { ...plan, another: true }, job, comes)
-  if (!plan.another && changeFromNamed(stylist, plan)) {
-    job?.drop()
-    comes(true)
-    return goBack(stylist, plan)
-  }
   if (!plan.another && undoesLast(stylist, plan)) {
     job?.drop()
     comes(true)
@@ -112,7 +103,7 @@ export function restyle(
 
 /** Makes such a change, or a new look, unseen. */
 export function changeAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(plan) || asksForSaved(stylist, plan)) return null
+  if (asksForUsual(plan) || asksForSaved(stylist, plan) || wornBefore(stylist, plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)

@@ -130,13 +130,6 @@ export class Deeds {
     return this.all.find((deed) => deed.kind === 'look') ?? null
   }
 
-  /** The latest change from a look that is meant. Null without one. */
-  lookAfter(isMeant: (before: LookPlace) => boolean): LookDeed | null {
-    const isIt = (deed: Deed): deed is LookDeed =>
-      deed.kind === 'look' && deed.shows() && isMeant(deed.before)
-    return this.all.findLast(isIt) ?? null
-  }
-
   /**
    * What she has done one after the other of the latest kind, the newest last, while a line may still be about it.
    * She may have left a pose since; clothes that she no longer wears don't count.

@@ -66,6 +66,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
     const isOn = await looks.present({ ranked: chosen, prompt, rules, provider, index })
     if (!goesOn()) return CANCELLED
     if (!isOn) continue
+    stylist.hasWorn()
     host.say(introduction(look, index, lineFor(catalogue, look, lang, index), lang))
     if (index < chosen.length - 1) await host.sleep(LOOK_LASTS)
     if (!goesOn()) return CANCELLED

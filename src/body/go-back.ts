@@ -1,15 +1,10 @@
 import { phrases } from '../companion/phrases'
-import { colorName } from '../looks/colour-names'
 import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
-import { measureLook } from '../looks/look-measure'
 import type { BodyPlan } from './body-plan'
 import { isAsked, type LookDeed } from './deeds'
-import { askedOfClothes } from './said-of-clothes'
-import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
-import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
 const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
@@ -26,29 +21,8 @@ const OF_CLOTHES = phrases(PIECE, ZH_PIECE)
 /** "Put it on again", after it came off. */
 const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
 
-/**
- * "The black one", to who has worn a black dress since she came, and wears something else now: the change that took it
- * off. Null for any other line.
- */
-export function changeFromNamed({ deeds, host }: Stylist, { prompt = '' }: BodyPlan): LookDeed | null {
-  const { on = '', isColour } = askedOfClothes(prompt) ?? {}
-  const catalogue = host.catalogue()
-  if (!catalogue || !isColour || !/ one$/.test(on) || !/\bthe\b/i.test(prompt)) return null
-  const colour = on.replace(/ ones?$/, '')
-  return deeds.lookAfter(({ selection, tryOn }) => {
-    const { parts, pieces } = measureLook(catalogue, selection)
-    const hero = parts.get('onepiece') ?? parts.get('top')
-    const { hex } = pieces.find(({ garment }) => garment === hero) ?? {}
-    // Sky blue is blue. Teal is only near it.
-    return tryOn !== null && hex !== undefined && ` ${colorName(hex)}`.endsWith(` ${colour}`)
-  })
-}
-
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
 export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
-  // "The other one", after one of My Looks.
-  if (asksForSaved(stylist, plan)) return wearSaved(stylist, plan)
-  if (asksForUsual(plan)) return wearUsual(stylist, plan)
   const { lang, prompt = '', index } = plan
   const { deeds, host } = stylist
   const ofClothes = ON_AGAIN.test(prompt) || OF_CLOTHES.test(prompt) ? deeds.latest('look') : null
@@ -56,7 +30,7 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   const run = deeds.recent(host.now(), isAsked)
   // What came after the first one replaced it.
   const former = index === undefined ? latest : (run[index + 1] ?? latest)
-  const deed = changeFromNamed(stylist, plan) ?? ((AT_FIRST.test(prompt) && deeds.firstLook) || former)
+  const deed = (AT_FIRST.test(prompt) && deeds.firstLook) || former
   const isNewest = stylist.begin('clothes')
   const { undone } = stylist
   if (undone && ON_AGAIN.test(prompt)) {
@@ -69,6 +43,7 @@ export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleRes
   }
   if (!deed) return failed(worded(lang, 'There’s nothing to go back to.', '没有可以回去的了。'))
   const worn = host.looks.place()
+  if (deed.kind === 'look') stylist.hasWorn(worn)
   const isBack = await deeds.undo(deed)
   if (!isNewest()) return CANCELLED
   if (!isBack) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))

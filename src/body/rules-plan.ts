@@ -39,6 +39,7 @@ import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choic
 import { invitesToRest } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { praisesAll, type SaidOfClothes, saidOfClothes } from './said-of-clothes'
+import { givesName } from './save-discard'
 import { asksToPutAway } from './saved-looks'
 import { sentenceOf, toldByRules } from './sentence'
 import {
@@ -93,6 +94,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
   const said = toldByRules(sentence)
   if (asksToPutAway(sentence, context.isHers)) return { ...said, kind: 'look' }
+  const named = context.fresh ?? context.asking
+  if (named && givesName(sentence)) return { ...said, kind: 'save', target: named }
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }
   if (KEEP_ON.test(sentence) || (context.isHers && context.fresh === 'look' && praisesAll(sentence)))
@@ -106,7 +109,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     }
   if (context.fresh === 'look' && OLD_PIECE.test(sentence)) return { ...said, kind: 'back' }
   const isAnswer = context.asking === 'look' || context.isHers
-  const change = asksWhatSheWears(sentence) ? null : saidOfClothes(sentence, isAnswer)
+  const change = asksWhatSheWears(sentence) || SHOW.test(sentence) ? null : saidOfClothes(sentence, isAnswer)
   // "I don't like it", of a dance.
   const isPassing = context.latest === 'motion' || context.latest === 'photo'
   if (change && (change.back ? context.fresh && !isPassing : context.fresh === 'look'))

@@ -4,23 +4,41 @@ import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
-/** "Save this look as Friday". */
-const NAMED =
-  /\b(?:as|call it|name it)(?: (?:an?|my|the))? ["“'‘]?(?!(?:look|outfit|pose|is|well|one)\b)(.+?)["”'’]?[ .!]*$|叫["“]?([^"”。]+)["”]?[吧。]*$/i
+/** "Save this look as Friday", "and call it Friday then". */
+const NAMED = /\b(?:as|under|(?:call|name) (?:it|this|that)(?: one)?)\b(.+)$|叫(.+)$/i
+const BEFORE_IT = /^(?:[\s,.:"“'‘]|(?:u+m+|u+h+|er+m?|hmm+|like|maybe|just|the name|an?|my|the)\b(?= ))+/i
+const AFTER_IT =
+  /(?:[\s,.!"”'’。]|\p{Extended_Pictographic}|[ ,](?:please|maybe|then|ok(?:ay)?|thanks|thank you|lol|haha)(?=\W*$)|吧(?=[。！]*$))+$/iu
+/** "Save it as well", "save it as a look". */
+const NO_NAME = /^(?:look|outfit|pose|is|well|one)\b/i
+
+/** The name that a line gives to what it saves; empty without one. */
+function nameIn(prompt: string): string {
+  const [, english, chinese = english ?? ''] = NAMED.exec(prompt) ?? []
+  const name = chinese.replace(BEFORE_IT, '').replace(AFTER_IT, '')
+  return NO_NAME.test(name) ? '' : name
+}
+
+/** "No, call it Friday", of what she shows or has just saved. Nobody calls it a day with her. */
+export const givesName = (sentence: string): boolean =>
+  /\b(?:call|name) (?:it|this one|that one)(?! (?:an?|off|quits|even|what|whatever)\b),? +\S/i.test(sentence)
 
 /** Keeps the pose or the look on show. */
 export async function saveShown(
   stylist: Stylist,
   { target, lang, prompt = '' }: BodyPlan,
 ): Promise<StyleResult> {
-  const [, english, name = english ?? ''] = NAMED.exec(prompt) ?? []
+  const name = nameIn(prompt)
   const { looks, poses } = stylist.host
   const look = looks.session?.recipe
   const cannot = worded(lang, 'I couldn’t save it.', '没能保存。')
   const saved = worded(lang, 'Saved to My Looks.', '已保存到“我的造型”。')
   // A pose ends the try-on, and the look stays on her.
   if (target === 'look' && !look) {
-    if (looks.wearing(stylist.host.savedLooks()))
+    const saved = stylist.host.savedLooks()
+    const kept = saved.find(({ id }) => id === looks.wearing(saved))
+    // By another name it can only be saved again.
+    if (kept && (!name || name.toLowerCase() === kept.name.toLowerCase()))
       return done(worded(lang, 'It’s in My Looks already.', '它已经在“我的造型”里了。'))
     const called = await stylist.host.saveWorn(name)
     return called === null

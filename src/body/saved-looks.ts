@@ -43,23 +43,33 @@ export const putsNothingAway = ({ prompt = '', lang }: BodyPlan): StyleResult =>
         ),
   )
 
-/** What is around the name in "put my Friday look on, please". */
-const AROUND = new RegExp(
-  [
-    "^(?:(?:please|now|(?:can|could) you|let's see|try|wear|put on|change into|(?:go )?back to|show me|my|the|your)\\b,? *)+",
-    '|(?: (?:look|outfit|again|please|now|back|on))+$|^穿上?|[那这]套$',
-  ].join(''),
-  'gi',
-)
-
-/** The one that the user calls by its name. What she has named herself, as "red dress", may be any such thing. */
-function calledBy({ host }: Stylist, prompt: string): SavedLook | undefined {
-  const name = sentenceOf(prompt)
-    .replace(/[.!?。！]+$/, '')
-    .replace(AROUND, '')
+/** Only the words, with a space around each. */
+const spaced = (text: string) =>
+  ` ${text
     .toLowerCase()
-  if (!name || namesClothes(name)) return undefined
-  return host.savedLooks().find((look) => look.name.toLowerCase() === name)
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `
+/** "Something for work" and "a party look" aren't the looks that are called so, nor are "some party looks". */
+const OF_ITS_KIND = /\b(?:for|an?|some|any|few|two|three|more|other|to the|at the) $/
+const MORE_OF_IT = /^ ?(?:looks|outfits|clothes|dresses)\b/
+
+/**
+ * The one that the user calls by its name, wherever in the line. What only says what it is, as "red dress", may be any
+ * such thing, unless it is "the" one.
+ */
+function calledBy({ host }: Stylist, prompt: string): SavedLook | undefined {
+  const line = spaced(sentenceOf(prompt))
+  const isMeant = ({ name }: SavedLook) => {
+    const at = line.indexOf(spaced(name))
+    if (at < 0 || spaced(name) === '  ') return false
+    const [before, after] = [line.slice(0, at + 1), line.slice(at + spaced(name).length)]
+    const isOnlyKind = spaced(name).trim().split(' ').every(namesClothes)
+    return !OF_ITS_KIND.test(before) && !MORE_OF_IT.test(after) && (!isOnlyKind || /\bthe $/.test(before))
+  }
+  return host
+    .savedLooks()
+    .filter(isMeant)
+    .toSorted((a, b) => b.name.length - a.name.length)[0]
 }
 
 const OTHER = phrases('other one|another saved', '另外?一?[套个件]')

@@ -19,6 +19,7 @@ import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
+import { wearKnown } from './known-look'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
 import { strikePose } from './strike-pose'
@@ -93,6 +94,7 @@ interface RunWith {
 const OFFERS_AGAIN = 600_000 // ms
 const REMEMBERED = 4 // looks of each kind that a question carries
 const DESCRIPTION = 300 // characters
+const REMEMBERED_LOOKS = 24
 const TAGS = 8
 
 /**
@@ -107,6 +109,8 @@ export class Stylist {
   private show: FashionShow | null = null
   /** The latest show that she no longer waits in, though one of its looks may be liked best after all. */
   private aside: FashionShow | null = null
+  /** All that she has had on and took off again, shows included, the newest last. */
+  worn: readonly LookPlace[] = []
   /** What she wore before the latest way back, and nothing since: "put it on again" means that. */
   undone: LookPlace | null = null
   /** The latest wish for clothes, where it came to nothing. */
@@ -133,6 +137,12 @@ export class Stylist {
     if (stays) {
       job?.drop()
       return stays
+    }
+    const known = wearKnown(this, plan)
+    if (known) {
+      job?.drop()
+      comes?.(true)
+      return known()
     }
     switch (plan.kind) {
       case 'look':
@@ -197,6 +207,7 @@ export class Stylist {
     this.dressedFor = since
     const { looks } = this.host
     const before = looks.place()
+    this.hasWorn(before)
     this.deeds.note({
       kind: 'look',
       before,
@@ -205,6 +216,11 @@ export class Stylist {
       shows: () => looks.state.busy || this.inShow || !looks.isAt(before),
       undo: () => looks.back(before),
     })
+  }
+
+  /** A later line may mean it, whatever she wears then. */
+  hasWorn(place = this.host.looks.place()): void {
+    this.worn = [...this.worn, place].slice(-REMEMBERED_LOOKS)
   }
 
   /** Whether a pose was asked for in one breath with what she puts on, or since. */

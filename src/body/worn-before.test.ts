@@ -1,0 +1,71 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
+import { describeSelection } from '../looks/look-measure'
+import type { SavedLook } from '../looks/look-preview'
+
+let her: ReturnType<typeof herBody>
+let saved: SavedLook[]
+beforeEach(() => {
+  vi.useFakeTimers()
+  saved = []
+  const keep = (name: string) => {
+    saved = [{ id: `m${saved.length}`, name, selection: { ...her.wears() } }, ...saved]
+    return name
+  }
+  her = herBody({ savedLooks: () => saved, saveWorn: async (name) => keep(name) })
+  vi.spyOn(her.looks.host, 'saveMine').mockImplementation(async (_, { name }) => ({
+    id: '',
+    name: keep(name),
+  }))
+  return () => vi.useRealTimers()
+})
+
+/** Says lines one after the other, each known to be about her. Gives what she says to the last. */
+async function say(...lines: readonly string[]): Promise<string> {
+  for (const line of lines) {
+    her.route.overhear(line)
+    const plan = await her.route.plan(line, { isHers: true })
+    void her.route.run(plan ?? { kind: 'look', prompt: line }, { via: 'pushed' })
+    await vi.runAllTimersAsync()
+  }
+  return her.read.at(-1) ?? ''
+}
+
+const wears = () => describeSelection(SARAH_CATALOGUE, her.wears()).replace(/^Wearing |\.$/g, '')
+
+const GREEN = 'green v-neck dress, silver strap heels'
+
+it.each([
+  ['put the green dress back', GREEN],
+  ['the green dress was nicer', GREEN],
+  // Only these had changed by themselves.
+  ['the silver heels again', 'white tie-front top, white chain-belt jeans, silver strap heels'],
+  ['put on a green dress', 'green v-neck dress, black sneakers'],
+])('brings back what she wore before as it was: %s', async (line, worn) => {
+  await say('put on a green dress and silver heels', 'a white top, white jeans and black sneakers')
+  await say(line)
+  expect(wears()).toBe(worn)
+})
+
+it('brings back the coat in its colour, though she has taken a pose since', async () => {
+  await say('a red dress and a tan coat', 'make the coat red', 'hands on your hips', 'go back to the tan one')
+  expect(wears()).toMatch(/^red v-neck dress, tan chain-trim coat/)
+})
+
+it('keeps her new hair when an earlier dress comes back', async () => {
+  await say('a green dress', 'make your hair blonde')
+  const hair = her.wears()['texture:hair']
+  await say('a red dress', 'the green dress again')
+  expect(wears()).toMatch(/^green/)
+  expect(her.wears()['texture:hair']).toBe(hair)
+})
+
+it('keeps a look by the name that the user gives it, and finds it by that', async () => {
+  await say('put on a green dress and silver heels', 'save it as, um, wedding guest 1 please', 'wear jeans')
+  expect(await say('put wedding guest 1 back on')).toBe('Here you go: wedding guest 1, from My Looks.')
+  expect(wears()).toBe(GREEN)
+  expect(await say('no, call it revenge dress')).toBe('Saved as “revenge dress”.')
+  await say('wear jeans', 'let me see the revenge dress again')
+  expect(wears()).toBe(GREEN)
+})

@@ -1,0 +1,105 @@
+import { phrases } from '../companion/phrases'
+import { colorName } from '../looks/colour-names'
+import { hasAsked, readChange } from '../looks/compare-looks'
+import { wornName } from '../looks/describe-look'
+import { describeGarment, type LookMeasure, measureLook } from '../looks/look-measure'
+import { readRequest } from '../looks/look-request'
+import type { LookRules, Part } from '../looks/look-rules'
+import type { LookPlace } from '../looks/put-back'
+import { garmentsOf } from '../looks/worn-garments'
+import type { LookSelection } from '../options/look-selection'
+import type { BodyPlan } from './body-plan'
+import { wornBy } from './named-change'
+import { askedOfClothes } from './said-of-clothes'
+import { worded } from './sentence'
+import { CANCELLED, done, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+/** Words that want something as it was: "the green dress again", "the coat as it was", "the blue one was nicer". */
+const AS_IT_WAS = phrases(
+  [
+    '(?<!\\b(?:open|bare|the|your|a) )back|again|before|earlier|as (?:it|they) (?:was|were)|(?:liked|loved|preferr?(?:ed)?) (?:the|that|those|your)',
+    '|(?:was|were|is|are|looked|did look) (?:[\\w]+ )?(?:nicer|better|best|prettier|cuter)',
+  ].join(''),
+  '换回|刚才|之前|还是|再穿',
+)
+/** "The tan one", of what she has worn in another colour. */
+const THAT_ONE = /\bthe (?:[\w-]+ ){1,2}one\b/i
+
+/** These change by themselves; with any other all that she wore with it comes back. */
+const APART: readonly Part[] = ['outer', 'feet', 'neck']
+
+/** Something that she has had on, and that is meant again. */
+export interface WornBefore {
+  readonly place: LookPlace
+  /** What of it comes back, in words; empty where all of it does. */
+  readonly pieces: string
+}
+
+/**
+ * What a line means of all that she has worn since she came: the latest with the pieces and colours that it names. Null
+ * for a line that wants something new, and where she wears that now.
+ */
+export function wornBefore(stylist: Stylist, { prompt = '', another }: BodyPlan): WornBefore | null {
+  const worn = wornBy(stylist)
+  const { rules } = stylist
+  const said = askedOfClothes(prompt)
+  const isColour = said?.isColour === true && THAT_ONE.test(prompt)
+  if (!worn || !rules || another || !(isColour || AS_IT_WAS.test(prompt))) return null
+  if (said && (said.off || said.not || said.other || said.disliked || said.details.length > 0)) return null
+  const words = said?.on || prompt
+  const { catalogue, current } = worn
+  const shows = (selection: LookSelection) => {
+    const measured = measureLook(catalogue, selection)
+    if (said?.isColour) return heroIn(measured, said.on) !== null
+    const change = readChange(rules, measured, 'swap_piece', words)
+    return change.named && hasAsked(change, measured)
+  }
+  if (shows(current)) return null
+  const place = stylist.worn.findLast(({ selection, tryOn }) => (tryOn || !isColour) && shows(selection))
+  if (!place) return null
+  const { selection } = place
+  const hero = said?.isColour ? heroIn(measureLook(catalogue, selection), said.on) : null
+  const ids = hero ? [hero] : idsIn(rules, words)
+  const meant = garmentsOf(catalogue, selection)?.filter(({ id }) => ids.includes(id)) ?? []
+  const isApart = meant.length > 0 && meant.every(({ part }) => APART.includes(part))
+  const pieces = isApart ? meant.map((garment) => describeGarment(catalogue, selection, garment)) : []
+  return { place, pieces: pieces.join(' and ') }
+}
+
+const idsIn = (rules: LookRules, words: string): readonly string[] =>
+  readRequest(rules, words).wish.wanted.flatMap(({ ids }) => ids)
+
+/** The coat, dress or top that has a colour by that very name: sky blue is blue, but teal is only near it. */
+function heroIn({ parts, pieces }: LookMeasure, colour: string): string | null {
+  const name = colour.replace(/ ones?$/, '')
+  const heroes = [parts.get('outer'), parts.get('onepiece') ?? parts.get('top')]
+  const isIt = ({ garment, hex }: LookMeasure['pieces'][number]) =>
+    heroes.includes(garment) && ` ${colorName(hex)}`.endsWith(` ${name}`)
+  return pieces.find(isIt)?.garment ?? null
+}
+
+/** Puts all of it on again. Her hair and her makeup stay as they are now. */
+export async function wearAgain(
+  stylist: Stylist,
+  { place }: WornBefore,
+  lang: BodyPlan['lang'],
+): Promise<StyleResult> {
+  const { host, rules } = stylist
+  const isNewest = stylist.begin('clothes')
+  stylist.dress()
+  const now = host.getAvatar()?.options?.selection ?? {}
+  const selection = { ...place.selection, ...headOf(rules, now) }
+  const isOn = await host.looks.back({ ...place, selection })
+  if (!isNewest()) return CANCELLED
+  if (!isOn) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
+  const catalogue = host.catalogue()
+  const title = catalogue ? wornName(catalogue, selection) : ''
+  return done(worded(lang, `Here it is again: ${title}.`, `又换回来了：${title}。`))
+}
+
+const headOf = (rules: LookRules | null, selection: LookSelection): LookSelection => {
+  const slots = ['skin', ...(rules?.hair ?? []), ...Object.keys(rules?.hairLinks ?? {})]
+  const keys = slots.map((slot) => `texture:${slot}`)
+  return Object.fromEntries(Object.entries(selection).filter(([key]) => keys.includes(key)))
+}
