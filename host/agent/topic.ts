@@ -13,7 +13,7 @@ const VERB = '(?:do|does|did|are|is|am|can|could|would|will|should|have|has|was|
 const WHOM = '(?:i|you|u|he|she|it|we|they|that|this|there|my|your|the)'
 /** How a question begins. In a call nobody hears its mark: "lovely eyes do you ever put your hair up". */
 const QUESTION = new RegExp(
-  `^(?:what|which|who|where|when|why|how)(?:['’]?s|['’]?re| (?!${WHOM}\\b)(?:\\S+ ){0,2}?${VERB})\\b.*|^${VERB} ${WHOM}\\b.*|(?<!\\b(?:what|which|who|where|when|why|how)\\b.*)\\b(?:do|did|are|would) (?:you|u)\\b.*`,
+  `^(?:what|which|who|where|when|why|how)(?:['’]?s|['’]?re| (?!${WHOM}\\b)(?:\\S+ ){0,2}?${VERB})\\b.*|^${VERB} ${WHOM}\\b.*|(?<!\\b(?:what|which|who|where|when|why|how)\\b.*)\\b(?:(?:do|did|are|would) (?:you|u)|should i)\\b.*`,
   'i',
 )
 /** What questions are about. */
@@ -80,7 +80,7 @@ export async function topicOf(
     .some(({ topic }) => topic !== 'news mixed' && moodOf(topic) === 'news hard')
   const said = line.replace(OPENING, '')
   const last = said.split(SENTENCES).at(-1)!.replace(OPENING, '')
-  const [question = /[?？]\W*$|[吗呢]\W*$/.test(last) ? last : ''] = QUESTION.exec(last) ?? []
+  const [question = /[?？]\W*$|吗\W*$/.test(last) ? last : ''] = QUESTION.exec(last) ?? []
   const [whole, rest, end, asked] = await Promise.all([line, said, last, question].map(talkIn))
   const chances = [
     likeliestOf(whole, (topic) => said === line || !POLITE.test(topic)),
