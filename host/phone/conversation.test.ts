@@ -202,3 +202,11 @@ it.each([
   expect(say.mock.calls.map(([words]) => words).filter(Boolean)).toEqual(said)
   expect(asked).toEqual([])
 })
+
+it('says once what both her page and the agent would have her say', async () => {
+  const chat = chatWith(() => {})
+  const add = vi.spyOn(chat['lines'], 'add')
+  for (const text of ['I have nothing to wear.', 'I have nothing to wear.', 'Sorry!']) void chat.say(text)
+  await later()
+  expect(add.mock.calls.map(([, text]) => text)).toEqual(['I have nothing to wear.', 'Sorry!'])
+})

@@ -63,6 +63,8 @@ export class Conversation {
   private obeying = 0
   /** What her page answered last. */
   answered = ''
+  /** What she was last given to say. */
+  private latest = { text: '', turn: 0 }
   /** The turn of the latest line that stopped her. */
   private stopped = 0
   /** Ends when her page has done the latest of what it was asked for. New clothes would cut a motion short. */
@@ -298,6 +300,9 @@ export class Conversation {
 
   /** She says a line when she is through with those before it, unless the user speaks first. */
   say(text: string, turn = this.turn): Promise<void> {
+    // What she hasn't got, her page and the agent may both have heard.
+    if (text && text === this.latest.text && turn === this.latest.turn) return this.spoken
+    this.latest = { text, turn }
     this.spoken = this.spoken.then(() => {
       if (turn === this.turn) return this.speak(text, turn)
     })
