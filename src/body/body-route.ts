@@ -14,7 +14,7 @@ import type { PoseChoice } from './pose-choice'
 import { openingLine, verifiedResult } from './result-lines'
 import { discardShown, saveShown } from './save-discard'
 import { worded } from './sentence'
-import { type HandedOn, isCertain, SentenceReader } from './sentence-reader'
+import { isCertain, SentenceReader } from './sentence-reader'
 import { CANCELLED, failed, type StyleResult } from './style-result'
 import type { Decide, Stylist } from './stylist'
 
@@ -163,11 +163,6 @@ export class BodyRoute {
   /** A line with what was spoken of before in the place of "them" or "it". */
   named(line: string): string {
     return this.reader.named(line)
-  }
-
-  /** What somebody hands on of what the user says, against the newest line itself. */
-  handedOn(words: string): HandedOn {
-    return this.reader.handedOn(words)
   }
 
   /** Whether a line of a call is more than talk. */

@@ -1,5 +1,3 @@
-import { garmentWishes } from '../looks/garment-wishes'
-import { promptTags } from '../looks/prompt-tags'
 import { asksForFace, personalFeeling } from './acted-feelings'
 import { asksHer } from './asks-her'
 import { mayBeAboutHer } from './body-hint'
@@ -13,8 +11,7 @@ import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
 import { conceptsOf, isClose } from './pose-concepts'
 import { type PlanContext, rulesPlan } from './rules-plan'
-import { clausesSaid, type SaidClause } from './said-clauses'
-import { askedOfClothes, saidOfClothes } from './said-of-clothes'
+import { saidOfClothes } from './said-of-clothes'
 import { sentenceOf } from './sentence'
 import { isTalk } from './small-talk'
 import { SpokenOf } from './spoken-of'
@@ -29,20 +26,6 @@ const OF_THEMSELVES = /\b(?:i|we) (?:look|looked|wear|wore)\b/i
 const OF_WORDS =
   /\b(?:tell|sing|read) (?:me|us|another|a)\b|\b(?:joke|riddle|poem|fairy ?tale)\b|[讲说](?:一?个|点)|笑话|故事|唱/i
 const QUESTION_STANDS = 180_000 // ms
-
-/** A request as the page gets it from whoever understands the user. */
-export interface HandedOn {
-  /** Without an older wish before it, where it says all by itself. */
-  readonly words: string
-  /** There is more to come of the user's line, or has been already. */
-  readonly isPart: boolean
-  /** It only tells something, while the rest of that line asks. */
-  readonly isAside: boolean
-}
-
-/** A mere colour is still about the hoodie that she hasn't got. */
-const saysAll = (text: string): boolean =>
-  garmentWishes(text).length > 0 || promptTags(text).tags.size > 0 || askedOfClothes(text)?.cut === true
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
 export class SentenceReader {
@@ -74,20 +57,6 @@ export class SentenceReader {
     this.newest = line
     this.spokenOf.hear(line)
     if (OF_WORDS.test(line)) this.toldAt = this.host.now()
-  }
-
-  /** What somebody hands on of what the user says, against the newest line itself. */
-  handedOn(words: string): HandedOn {
-    const { newest } = this
-    // "Put on a hoodie, a purple one", of which only the end is new.
-    const starts = [0, ...[...words.matchAll(/, /g)].map(({ index }) => index + 2)]
-    const fresh = words.slice(starts.find((at) => newest.includes(words.slice(at))) ?? 0)
-    const isPart = fresh.length < newest.length && newest.includes(fresh)
-    const at = newest.indexOf(fresh)
-    const asked = clausesSaid(newest).filter(({ asks }) => asks)
-    const isIn = ({ from, to }: SaidClause) => to > at && from < at + fresh.length
-    const isAside = isPart && asked.length > 0 && !asked.some(isIn)
-    return { words: saysAll(fresh) ? fresh : words, isPart, isAside }
   }
 
   /** What a line asks of her, with what is meant in the place of "them" or "it". */

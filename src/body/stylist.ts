@@ -223,6 +223,11 @@ export class Stylist {
     this.worn = [...this.worn, place].slice(-REMEMBERED_LOOKS)
   }
 
+  /** Whether she has changed her clothes for the user's latest line. */
+  isDressedForIt(): boolean {
+    return this.dressedFor === this.heardAt
+  }
+
   /** Whether a pose was asked for in one breath with what she puts on, or since. */
   isPosedForIt(): boolean {
     const pose = this.deeds.latest('pose')

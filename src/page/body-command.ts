@@ -43,11 +43,9 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (!kinds) throw new Error('Unknown avatar body action')
   const turn = `agent-${uuid()}`
   route.expect(turn)
-  const { words, isPart, isAside } = route.handedOn(simplified(prompt.slice(0, PROMPT).trim()))
+  const words = simplified(prompt.slice(0, PROMPT).trim())
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
-  // Her answer to the rest of the line is enough.
-  if (action === 'look' && isAside) return answerOf({ ok: true, text: '' }, 'look')
   if (action === 'look' && asksWhatSheWears(sentenceOf(words)))
     return answerOf(whatSheWears(page, words), 'look')
   const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null
@@ -81,7 +79,9 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   }
   studios.tellMenus()
   const result: Partial<BodyResult> = heard ?? route.resultFor(turn) ?? {}
-  const isIdle = NOTHING_TO_DO.some((reason) => result.text?.endsWith(reason)) && isPart
+  // She has changed for the rest of the line, and that is answer enough.
+  const isIdle =
+    studios.stylist?.isDressedForIt() && NOTHING_TO_DO.some((reason) => result.text?.endsWith(reason))
   return answerOf(isIdle ? { ...result, text: '' } : result, plan.kind, failure)
 }
 

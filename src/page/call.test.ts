@@ -73,7 +73,6 @@ beforeEach(() => {
     handOff: async () => result,
     resultFor: () => result,
     named: (line) => line,
-    handedOn: (words) => ({ words, isPart: false, isAside: false }),
     plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
   })
 })
