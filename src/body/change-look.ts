@@ -2,7 +2,8 @@ import { lastChanged } from '../looks/change-clothes'
 import { changeDetail } from '../looks/change-detail'
 import { isHue } from '../looks/colour-names'
 import { isOfColour } from '../looks/directions'
-import { garmentWishes, wishFor } from '../looks/garment-wishes'
+import { garmentWishes, PIECE, wishFor } from '../looks/garment-wishes'
+import { measureLook } from '../looks/look-measure'
 import { coloursIn, familiesOf, MOURNING, promptTags } from '../looks/prompt-tags'
 import type { RelativeBatch } from '../looks/relative-looks'
 import type { RankRequest } from '../looks/try-on'
@@ -11,7 +12,7 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { goBack } from './go-back'
 import { isNearest, lookLine, notesIn } from './look-line'
-import { byDegrees, meansAnother, meansEarrings, namedChange, wornBy } from './named-change'
+import { byDegrees, meansAnother, meansEarrings, namedChange, wears, wornBy } from './named-change'
 import { lineFor } from './opinion'
 import { askedOfClothes, asksToKeep, IT } from './said-of-clothes'
 import { asksForSaved, asksToPutAway, putsNothingAway } from './saved-looks'
@@ -34,6 +35,37 @@ export function staysAsSheIs(plan: BodyPlan): StyleResult | null {
   const { another, prompt = '', lang } = plan
   if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
   return !another && asksToKeep(prompt) ? keptOn(lang) : null
+}
+
+const GONE = new RegExp(
+  `(?:^|, |\\band )(?:(?<without>lose|ditch|no)|forget(?: about)?|never mind) (?:(?:the|your|those|that) )?(?<piece>${PIECE})\\b(?:,? (?:and )?|[^,]*$)`,
+  'i',
+)
+const DRESSES_HER = /\b(?:something|wear|dress(?:ed)?|changed?|what have you)\b/i
+
+/**
+ * A wish without what isn't worn, or doesn't matter once she changes altogether: "no jumper? Something warm, then", and
+ * "lose the jeans, put on something for dinner".
+ */
+export function withoutGone(stylist: Stylist, plan: BodyPlan): BodyPlan {
+  const { prompt = '' } = plan
+  const { without, piece = '' } = GONE.exec(prompt)?.groups ?? {}
+  if (!piece) return plan
+  const rest = prompt.replace(GONE, '').trim()
+  const isAll = DRESSES_HER.test(rest) && garmentWishes(rest).length === 0
+  const isLeft = without ? isAll : !wears(stylist, piece)
+  return isLeft ? { ...plan, kind: 'look', prompt: rest } : plan
+}
+
+/** "Put some clothes on!", to who is dressed for the water: what she wore before. */
+export function wantsClothes(stylist: Stylist, { prompt = '' }: BodyPlan): boolean {
+  const worn = wornBy(stylist)
+  const isBare = worn !== null && measureLook(worn.catalogue, worn.current).tags.has('swim')
+  return (
+    isBare &&
+    /^(?!.*\boff\b).*\b(?:clothes|dressed|decent)\b/i.test(prompt) &&
+    garmentWishes(prompt).length === 0
+  )
 }
 
 /** A new look for the user's words, or what they name of one with the rest as it is. */

@@ -57,7 +57,7 @@ const PARTS = {
   ],
   better: ['better|nicer|prettier|more (?:pretty|beautiful|nice|cute)|prefer(?:red)?', '更好看?|更喜欢'],
   wish: [
-    "(?:i|we)(?:'d| would) (?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|wore|put(?:ting)?(?: on)?|(?:pop|stick|chuck|whack|sling|throw|bung)(?: on)?",
+    "(?:i|we)(?:'d| would| should) (?:(?:so|really|much) )?(?:like|love|prefer|rather)|i'll (?:take|have)|(?:i|we) want|(?:i|we) (?:mean|meant)|wear(?:ing)?|wore|put(?:ting)?(?: on)?|(?:pop|stick|chuck|whack|sling|throw|bung)(?: on)?",
     '要|还是|穿上?|戴上?',
   ],
   all: ['all|both|everything|(?<!(?:keep|leave) )the rest|completely|totally|entirely', '全身|全部|都'],

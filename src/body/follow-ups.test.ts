@@ -78,6 +78,15 @@ describe('after she has put on a red dress', () => {
     ['the other one was nicer', CASUAL],
     ['take it off', CASUAL],
     ['我不喜欢', CASUAL],
+    // Of a long line only what it asks.
+    [
+      'I wore slacks in the garden myself but could I have it in a bottle green',
+      DRESS.replace('red', 'green'),
+    ],
+    [
+      'ooh camel and red, that is very autumnal, can you do it in black though',
+      DRESS.replace('red', 'black'),
+    ],
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
     ['barefoot please', DRESS],
@@ -168,6 +177,23 @@ describe('after she has put on a red dress', () => {
     expect(await say('the blue one')).toBe('')
     expect(wears()).toBe(DRESS)
   })
+})
+
+it.each(['put your jeans back on', 'put some clothes on'])(
+  'comes out of her bikini with the earrings that she wore before: %s',
+  async (line) => {
+    await say('put on earrings')
+    await say('get ready for the beach')
+    expect(wears()).toMatch(/bikini$/)
+    await say(line)
+    expect(wears()).toBe(CASUAL)
+  },
+)
+
+it('keeps a look by the name that it is given, though it was kept before', async () => {
+  await say('put on a red dress')
+  expect(await say('save that as, um, revenge dress')).toBe('Done: Saved as “revenge dress”.')
+  expect(await say('no, call it gala dress')).toBe('Done: Saved as “gala dress”.')
 })
 
 it('shows a second look for “the other one”, and goes back to the first', async () => {

@@ -7,7 +7,7 @@ import {
   type Worn,
 } from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
-import { besideClothes, garmentWishes, SHOES } from '../looks/garment-wishes'
+import { besideClothes, type GarmentKind, garmentWishes, SHOES, wishFor } from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
@@ -15,6 +15,7 @@ import { coloursIn, promptTags } from '../looks/prompt-tags'
 import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../looks/relative-looks'
 import { garmentsOf } from '../looks/worn-garments'
 import type { BodyPlan } from './body-plan'
+import { HUE } from './clothes-words'
 import { ALL_OF_IT, askedOfClothes, IT, isWeather, type SaidOfClothes } from './said-of-clothes'
 import type { Stylist } from './stylist'
 
@@ -58,8 +59,9 @@ export function namedChange(
   const rules = rulesFor(worn.catalogue.characterId)
   const reasons = [said.cut ? CUT : '', said.lacks && rules ? hasNone(rules, said.lacks) : ''].filter(Boolean)
   if (looks.length + notes.length + reasons.length === 0) return null
-  const others = reasons.length > 0 ? notes.filter((note) => !NOTHING_TO_DO.includes(note)) : notes
-  return { looks, notes: [...reasons, ...others], base }
+  const all = [...reasons, ...notes]
+  const news = all.filter((note) => !NOTHING_TO_DO.includes(note))
+  return { looks, notes: news.length > 0 ? news : all.slice(0, 1), base }
 }
 
 /** Clothes that the rest of her is chosen for. */
@@ -108,14 +110,27 @@ function isOutfit({ catalogue, current }: Worn, { on, off, stays }: SaidOfClothe
   return isDressed && parts.has('feet') && !parts.has('outer')
 }
 
+const COLOURED_WITH = new RegExp(`^(${HUE}) and (?=(?:skirt|dress|frock|gown)s?$)`)
+const isIn =
+  (kinds: readonly GarmentKind[]) =>
+  ({ kind }: GarmentKind) =>
+    kinds.some((one) => one.kind === kind)
+
 function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
   // "Heels! Off with the shoes."
   const on = SHOES.test(said.off) && isOn(worn, said.on) ? '' : said.on
+  // "It's a coat, not a blazer."
+  const isCalledSo =
+    on !== '' && isOn(worn, on) && garmentWishes(said.disliked).every(isIn(garmentWishes(on)))
+  const disliked = !isCalledSo && isOn(worn, said.disliked) ? said.disliked : ''
   const change = {
     ...said,
-    on,
+    // "In ivory, with a long skirt to it."
+    on: on.replace(COLOURED_WITH, '$1 '),
     off: said.off === IT ? lastChanged(worn) : said.off,
-    other: [said.other, isOn(worn, said.disliked) && said.disliked].filter(Boolean).join(' and '),
+    // Silver would pass for white.
+    not: coloursIn(on).length > 0 ? '' : said.not,
+    other: [said.other, disliked].filter(Boolean).join(' and '),
   }
   const batch = changeClothes(worn, change)
   // "A fancy top", to who wears a top, is another one.
@@ -164,6 +179,15 @@ function isOn({ catalogue, current }: Worn, text: string): boolean {
   const { wanted, missing } = readRequest(rules, text).wish
   const ids = wanted.flatMap((kind) => kind.ids)
   return missing.length > 0 || (garmentsOf(catalogue, current)?.some(({ id }) => ids.includes(id)) ?? false)
+}
+
+/** Whether she wears a piece by that name. */
+export function wears(stylist: Stylist, piece: string): boolean {
+  const worn = wornBy(stylist)
+  const ids = wishFor(stylist.rules, piece).wanted.flatMap((kind) => kind.ids)
+  return (
+    worn !== null && (garmentsOf(worn.catalogue, worn.current)?.some(({ id }) => ids.includes(id)) ?? false)
+  )
 }
 
 /** What she wears, and wore before. Null before she is here. */

@@ -54,6 +54,8 @@ export const KEEP_ON = new RegExp(
     `(?:it|th(?:at|is|em|ose)|(?:your|the|that|those) (?:[\\w-]+ )?(?:${PIECE}|earrings|clothes|outfit|glasses))`,
     // "Keep the shoes", but "keep it" saves.
     '(?: (?:on|in)|(?<!it|that|them|those))(?: (?:please|for now|then|though|tho))*[ .!]*$',
+    // "Forget the jumper."
+    `|^(?:(?:oh|ok|okay|just)\\b,? *)*(?:forget|never mind)(?: about)? (?:the|that|your|those) (?:[\\w-]+ )?${ANY_PIECE}(?: \\w+)?[ .!]*$`,
   ].join(''),
   'i',
 )

@@ -11,13 +11,13 @@ it.each([
   ["oh blimey er you'll catch your death put your jeans back on", 'put your jeans back on'],
   [
     'that is lovely but dear oh dear not with those shoes my mother would have had a fit',
-    /^but .*not with those shoes$/,
+    /not with those shoes$/,
   ],
   [
     'that will do nicely and you may put your arms down dear you must be getting tired',
     /^and you may put your arms down/,
   ],
-  ['my mum is here stop that stand up please', 'stop that stand up please'],
+  ['my mum is here stop that stand up please', 'stop that, stand up please'],
   ["i don't need a lunge just sit down", 'just sit down'],
   ['i must go and put the kettle on', null],
   // What has no verb of its own hangs on what is asked.

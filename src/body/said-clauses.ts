@@ -36,8 +36,10 @@ const MOVE =
 const SUBJECT_AND_VERB = oneOf(
   // "Up we get" is one order.
   "(?!(?<=\\bup )we (?:get|go)\\b)(?:i|we|he|she|they)(?:'\\w+)? [a-z]",
-  `(?:you|it|this|that|these|those|there|everyone|everybody|somebody|nobody) (?:(?:really|just|all|already|still|always|never) )?${AUXILIARY}\\b`,
-  "(?:you|it|that|there|what|who|here)'(?:s|re|ve|ll|d)\\b",
+  `(?:you|it|this|these|those|there|everyone|everybody|somebody|nobody) (?:(?:really|just|all|already|still|always|never) )?${AUXILIARY}\\b`,
+  // "A dress that's warm" goes on.
+  `(?=that(?:'s| ${AUXILIARY})\\b)(?<!\\b(?:something|anything|got|have|ones?|${PIECE}) )that`,
+  "(?:you|it|there|what|who|here)'(?:s|re|ve|ll|d)\\b",
   '(?:it|that|this) (?:looks|looked|makes?|made|suits?|feels?|felt|goes|went)\\b',
   `you (?:look|looked|wore|seem|seemed|need|know)\\b`,
   `(?:my|his|her|their|our) [a-z-]+ (?:${AUXILIARY}|says?|said|thinks?|wants?|loves?|likes?|always|never|used|just)\\b`,
@@ -59,7 +61,7 @@ const BETWEEN = new RegExp(
   [
     '[,;:.!?…]+ +| +[-–—]+ +',
     ` +(?=(?:but|because|although|though (?=[a-z])|whereas)\\b)`,
-    ` +(?=(?:just|only) ${DETERMINED})`,
+    ` +(?=(?:just|only) ${DETERMINED})|(?<!\\b(?:${AUXILIARY}|but|and|or|so)) +(?=not (?:with|in) ${DETERMINED})`,
     ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
     " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
     // "Save that dress, will you?"
@@ -86,6 +88,7 @@ const WISHES = new RegExp(
     "\\b(?:i|we)(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer)\\b",
     "\\byou (?:can't|cannot|can not|shouldn't|mustn't|don't want to) (?:possibly |really )?(?:wear|go out in|keep)\\b",
     '\\bi wonder (?:if|whether) you\\b',
+    '\\bwhat (?:else |other )?(?:[a-z]+ )?(?:have you got|do you have|can you wear|would you wear)\\b',
     '\\b(?:has|have|need|needs|got) to (?:go|come off|be)\\b',
     '\\b(?:ought to|should|could|might) (?:be in|wear|have on|put on)\\b',
     `\\b(?:i|we) (?:should say|think|reckon|say|vote)\\b.*\\bwould (?:be|look|go|suit)\\b`,
@@ -111,7 +114,8 @@ const NAMED = new RegExp(`\\b(?:the|that|those) (?:[\\w-]+ ){0,2}${PIECE}$`, 'i'
  * What somebody says, clause by clause: where there are marks, and, as nobody speaks any, before a conjunction, a new
  * subject with its verb, or an order. What has no verb of its own hangs on the clause before it: "navy for preference".
  */
-export function clausesSaid(line: string): readonly SaidClause[] {
+export function clausesSaid(typed: string): readonly SaidClause[] {
+  const line = plain(typed)
   if (isChinese(line)) return [{ text: line, from: 0, to: line.length, asks: true }]
   const clauses: SaidClause[] = []
   let start = 0
@@ -122,6 +126,10 @@ export function clausesSaid(line: string): readonly SaidClause[] {
     start = next
     // "Colour? No, take them off": she hears her own word again.
     const isEcho = /^\?/.test(line.slice(to)) && text.split(' ').length <= ECHO
+    const last = clauses.at(-1)
+    // "Camel and red, that's very autumnal" is only remarked on.
+    if (last && REMARKS.test(text) && line[last.to] === ',' && !isWish(last.text))
+      clauses[clauses.length - 1] = { ...last, asks: false }
     if (text) clauses.push({ text, from, to: from + text.length, asks: !isEcho && asksIn(text, clauses) })
   }
   for (const { 0: mark, index } of line.matchAll(BETWEEN)) end(index, index + mark.length)
@@ -129,13 +137,20 @@ export function clausesSaid(line: string): readonly SaidClause[] {
   return clauses
 }
 
+/** Phones type curly apostrophes. */
+const plain = (line: string) => line.replace(/[‘’]/g, "'")
+
 const ECHO = 2 // words
+const REMARKS = /^(?:that|it|this|those|they)(?:'s|'re| is| are| looks?) (?!the (?:one|look)\b)/i
+/** "Oh, with brown boots no." */
+const DENIED = / (?:no|nope|nah)$/i
+const isWish = (text: string) => ordersHer(text) || WISHES.test(text)
 
 function asksIn(text: string, before: readonly SaidClause[]): boolean {
-  if (DEDUCES.test(text)) return false
+  if (DEDUCES.test(text) || DENIED.test(text)) return false
   const last = before.at(-1)
   if (last && !last.asks && ALSO.test(text) && BY_SOMEBODY.test(last.text)) return false
-  if (ordersHer(text) || WISHES.test(text)) return true
+  if (isWish(text)) return true
   const owner = before.findLast((one) => one.asks || (VERB.test(one.text) && !CONDITION.test(one.text)))
   if (SAYS_WHICH.test(text) && owner && NAMED.test(owner.text)) return owner.asks
   return !VERB.test(text) && !ONLY_OPENS.test(text) && (owner?.asks ?? true)
@@ -146,22 +161,22 @@ function asksIn(text: string, before: readonly SaidClause[]): boolean {
  * coat on" asks "put a coat on". The whole line where nothing in it has the form of an order or a wish, or only "do
  * that": then the rest tells what is meant.
  */
-export function askedIn(line: string): string {
+export function askedIn(typed: string): string {
+  const line = plain(typed)
   const clauses = clausesSaid(line)
   const asked = clauses.filter(({ asks }) => asks)
-  if (
-    asked.length === 0 ||
-    asked.length === clauses.length ||
-    asked.every(({ text }) => ONLY_REFERS.test(text))
-  )
-    return line
+  if (asked.length === 0 || asked.every(({ text }) => ONLY_REFERS.test(text))) return line
   return clauses.reduce((text, clause, i) => {
     if (!clause.asks) return text
     const before = clauses[i - 1]
     if (!text) return clause.text
-    return text + (before?.asks ? line.slice(before.to, clause.to) : `, ${clause.text}`)
+    if (!before?.asks) return `${text}, ${clause.text}`
+    // Whoever reads on hears where a new order begins.
+    const isNext = line.slice(before.to, clause.from) === ' ' && STARTS.test(clause.text)
+    return `${text}${isNext ? ', ' : line.slice(before.to, clause.from)}${clause.text}`
   }, '')
 }
+const STARTS = new RegExp(`^(?:${ORDER})`, 'i')
 
 /** A line with a mark wherever a clause ends: speech has none. */
 export function withMarks(line: string): string {

@@ -64,9 +64,16 @@ const BAREFOOT = /\b(?:barefoot(?:ed)?|(?:with )?bare feet)\b|光着?脚|赤脚/
 const OVER_IT = /\bsomething (?:(?:warm|else) )?(?:over|on top)\b(?: (?:of )?(?:it|that|this))?/g
 const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:that|this)(?: one)?\b/g
 
-/** "Not with those shoes", "you can't wear those shoes with it": others. */
-const NOT_WITH =
-  /\bnot (?:with|in) (?=(?:the|those|that|these|this|your|an?)\b)|\byou (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) /g
+/** "Not with those white shoes", "you can't wear those with it": others, and whichever colour. */
+const NOT_WITH = new RegExp(
+  [
+    "\\b(?:not (?:with|in) (?=(?:the|those|that|these|this|your|an?)\\b)|you (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) )",
+    `(?:[\\w-]+ ){0,3}?(${PIECE})\\b`,
+  ].join(''),
+  'g',
+)
+const others = (_: string, piece: string) =>
+  garmentWishes(piece).some(({ kind }) => FOOTWEAR.has(kind)) ? 'other shoes' : `other ${piece}`
 /** "Those shoes have to go." */
 const TO_GO = /\b(?=(?:the|those|that|your) (?:[\w-]+ ){1,3}(?:has|have|got|needs?) to go\b)/g
 /** "Nude or gold": either will do. */
@@ -88,7 +95,7 @@ export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | n
 function wordsOf(text: string): readonly Word[] {
   const line = asNouns(sentenceOf(text).toLowerCase())
     .replace(BAREFOOT, 'no shoes')
-    .replace(NOT_WITH, 'not ')
+    .replace(NOT_WITH, others)
     .replace(TO_GO, 'lose ')
     .replace(EITHER, '$1')
     .replace(OVER_IT, 'a coat')

@@ -14,7 +14,16 @@ import { ACT_POSE } from './acted-feelings'
 import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan, Subject } from './body-plan'
-import { changeAhead, dressFor, newLook, type OnComing, restyle, staysAsSheIs } from './change-look'
+import {
+  changeAhead,
+  dressFor,
+  newLook,
+  type OnComing,
+  restyle,
+  staysAsSheIs,
+  wantsClothes,
+  withoutGone,
+} from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import type { Lately } from './follow-up'
@@ -132,8 +141,11 @@ export class Stylist {
   }
 
   /** Does what a plan asks. Null for what others carry out. */
-  async run(plan: BodyPlan, { job = null, via = 'said', comes }: RunWith = {}): Promise<StyleResult | null> {
-    const stays = plan.kind === 'look' || plan.kind === 'restyle' ? staysAsSheIs(plan) : null
+  async run(asked: BodyPlan, { job = null, via = 'said', comes }: RunWith = {}): Promise<StyleResult | null> {
+    const isOfClothes = asked.kind === 'look' || asked.kind === 'restyle'
+    const plan = isOfClothes ? withoutGone(this, asked) : asked
+    if (isOfClothes && wantsClothes(this, plan)) return goBack(this, { ...plan, prompt: 'change back' })
+    const stays = isOfClothes ? staysAsSheIs(plan) : null
     if (stays) {
       job?.drop()
       return stays

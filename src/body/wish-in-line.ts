@@ -15,13 +15,24 @@ const isPair = (piece: string) => /(?<!s)s$/i.test(piece)
 const SHOWN = new RegExp(`\\b(?:your|that|those|this|these) (?:[\\w-]+ ){0,3}${PIECE}\\b`, 'i')
 const COLOUR = new RegExp(`\\b${oneOf(HUE, SHADE)}\\b`, 'i')
 const COLOURS = new RegExp(COLOUR, 'gi')
+/** "Pink, or no, blue": the last counts. */
+const CORRECTED = new RegExp(
+  `\\b(?:${HUE})(?:,? (?:or|um+|uh+|wait|actually|no|make it))*,? no,? (?=(?:${oneOf(HUE, SHADE)})\\b)`,
+  'gi',
+)
+/** "Where have your earrings gone?" */
+const GONE = new RegExp(
+  `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
+  'i',
+)
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
  * A line as what it asks of her, for whoever reads it as a wish. What is told around that only says what is meant: the
  * piece that a colour is for, and the party or the cold that she is to dress for.
  */
-export function wishIn(line: string): string {
+export function wishIn(said: string): string {
+  const line = said.replace(CORRECTED, '').replace(GONE, 'put $1 back on')
   const asked = askedIn(line)
   if (asked === line || asNouns(asked).search(NAMED) >= 0) return asked
   const told = clausesSaid(line).filter(({ asks }) => !asks)

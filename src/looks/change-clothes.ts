@@ -197,8 +197,9 @@ function wordsFor(
   const isElsewhere = !colours.every(isHue) && !garments.some(comes)
   // "The silver ones" are no dress, but they may be other shoes.
   const isPair = /\bones\b/.test(on)
-  const pairs = garments.filter(({ label }) => label.endsWith('s'))
-  const meant = isElsewhere && !isPair ? null : pieceMeant(worn, isPair ? pairs : garments, colours)
+  const pairs = garments.filter(({ label }) => /[^s]s$/.test(label))
+  const named = isElsewhere && !isPair ? null : pieceMeant(worn, isPair ? pairs : garments, colours)
+  const meant = named ?? (isPair ? pairs.find(({ part }) => part === 'feet') : null)
   if (isNamed(on) && on.includes(ALL)) return withOutfit(on, rules, garments)
   // "That dress, the green one" has named it already.
   if (isNamed(on))
@@ -282,10 +283,11 @@ function wearsThat({ pieces }: LookMeasure, { kinds, wished }: Asked, garments: 
   const [family, ...others] = wished
   const worn = garments.find(({ id }) => id === piece?.garment)
   const name = piece ? colorName(piece.hex) : ''
-  const isThat = piece?.family === family || name.includes(family ?? '')
+  const isThat =
+    piece?.family === family || [name, ...coloursIn(name)].some((one) => one.includes(family ?? ''))
   if (!worn || !family || more.length + others.length > 0 || isThat) return WORN_ALREADY
   const label = shortLabel(worn).toLowerCase()
-  return `This ${name} is as ${family} as my ${label} ${label.endsWith('s') ? 'get' : 'gets'}.`
+  return `This ${name} is as ${family} as my ${label} ${/[^s]s$/.test(label) ? 'get' : 'gets'}.`
 }
 
 /** Whether a look has all pieces asked for, in the colours said of them. */
@@ -413,7 +415,7 @@ function refusalOf({ kinds, off }: Asked, { sets, lost, strange }: ClosestSets):
 
 /** A look that changes what was asked for, by the name of what is new in it; none for one that doesn't. */
 function answerOf(
-  { catalogue, current }: Worn,
+  { catalogue, current, earlier }: Worn,
   rules: LookRules,
   { not }: ClothesChange,
   look: LookRecord,
@@ -431,8 +433,17 @@ function answerOf(
   const title = fresh.map((garment) => describeGarment(catalogue, look.selection, garment)).join(' & ')
   // The black shoes that she wears already in white come before others.
   const tier = 10 * look.tier + fresh.filter(({ id }) => !now.garments.has(id)).length
-  return [{ ...look, tier, title: title ? title.charAt(0).toUpperCase() + title.slice(1) : look.title }]
+  // What she took off for the water comes back with her clothes.
+  const isDry = now.tags.has('swim') && !next.tags.has('swim')
+  const { accessory } = (isDry && earlier.find((one) => !isForWater(catalogue, one))) || {}
+  const selection = accessory ? { ...look.selection, accessory } : look.selection
+  return [
+    { ...look, selection, tier, title: title ? title.charAt(0).toUpperCase() + title.slice(1) : look.title },
+  ]
 }
+
+const isForWater = (catalogue: LookCatalogue, look: LookSelection) =>
+  measureLook(catalogue, look).tags.has('swim')
 
 /** Says what had to go though nobody asked for that. */
 const goneFor = ({ lost }: ClosestSets): readonly string[] =>

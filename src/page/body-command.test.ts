@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
+import { describeSelection } from '../looks/look-measure'
 import { type BodyAnswer, bodyCommand } from './body-command'
 import { Exchange } from './exchange'
 import type { Page } from './page'
@@ -82,4 +84,26 @@ it.each([
   await vi.runAllTimersAsync()
   expect((await done).text).toMatch(text)
   expect(her.worn).toHaveLength(changes)
+})
+
+it.each([
+  [
+    'that is lovely dear not with those white gym shoes my mother would have had a fit',
+    /red v-neck dress, (?!.*sneakers)/,
+  ],
+  [
+    'those trainers have to go though, strappy heels please, nude or gold',
+    /red v-neck dress, camel strap heels/,
+  ],
+  ['the silver ones not white', /red v-neck dress, silver strap heels/],
+  ['lose the dress, put on something for the office', /^Wearing (?!red v-neck)/],
+  ['no jumper? alright what have you got that is warm', /coat/],
+  ['forget the jumper', /red v-neck dress, white sneakers/],
+])('does what a line asks with what she wears: %s', async (line, worn) => {
+  for (const words of ['put on a red dress', line]) {
+    her.route.overhear(words)
+    void bodyCommand(page, 'look', words)
+    await vi.runAllTimersAsync()
+  }
+  expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
 })

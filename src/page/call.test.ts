@@ -67,7 +67,7 @@ beforeEach(() => {
   })
   page.avatar = { talkLayer: recorder('talk'), motion: null } as unknown as Avatar3D
   page.view = recorder<StageView>('view', { changed: () => false, zoomed: () => false })
-  page.studios.stylist = { deeds: new Deeds() } as Stylist
+  page.studios.stylist = { deeds: new Deeds(), isDressedForIt: () => false } as Stylist
   page.studios.route = recorder<BodyRoute>('route', {
     turns: { kind: () => null, claim: () => true, about: () => false } as unknown as BodyTurns,
     handOff: async () => result,
