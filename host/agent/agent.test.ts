@@ -201,7 +201,7 @@ it('answers what is asked after sad news, and what is said behind a laugh', asyn
 })
 
 it('knows the names that it was told a minute ago, and no others', async () => {
-  const lines = ['I’ve got a hamster, he’s called Nugget', 'he bit my sister']
+  const lines = ['my hamster bit my sister yesterday', 'he’s called Nugget', 'it’s raining here']
   expect((await then([...lines, 'what’s my hamster’s name?'])).say).toMatch(/Nugget/)
   expect((await then([...lines, 'what’s my dog’s name?'])).say).not.toMatch(/Nugget/)
 })

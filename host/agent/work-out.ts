@@ -72,15 +72,20 @@ const OWN = new RegExp(
 /** Whose name a question is about: "what's my hamster's name". */
 const WHOSE = /\bmy (\w+?)(?:['’]?s)? (?:name|called)\b|\bmy (name)\b/i
 
+/** "He's called Bryn" is about whom the lines before spoke of. */
+const LEANS = /\b(?:s?he|it|they)(?:['’]?s|['’]?re| is| are) (?:called|named)\b/i
+const BEFORE = 2 // lines
+
 /** The name that a question asks for, of the user or of whom he has told about; empty where he hasn't said it. */
 export function nameIn(question: string, told: readonly string[]): string {
   const [, whose, own] = WHOSE.exec(question) ?? []
-  const names = told.flatMap((line) => {
+  if (!whose && !own) return ''
+  const named = new RegExp(`\\b${whose}\\b`, 'i')
+  const beside = new RegExp(`\\b${whose},? (?=\\p{Lu})${WORD}`, 'u')
+  const names = told.flatMap((line, i) => {
     if (own) return OWN.exec(line)?.[1] ?? []
-    const beside = new RegExp(`\\b${whose},? (?=\\p{Lu})${WORD}`, 'u')
-    return whose && new RegExp(`\\b${whose}`, 'i').test(line)
-      ? ((CALLED.exec(line) ?? beside.exec(line))?.[1] ?? [])
-      : []
+    const about = LEANS.test(line) ? told.slice(Math.max(0, i - BEFORE), i + 1) : [line]
+    return about.some((one) => named.test(one)) ? ((CALLED.exec(line) ?? beside.exec(line))?.[1] ?? []) : []
   })
   return (names.at(-1) ?? '').replace(/^./u, (first) => first.toUpperCase())
 }
