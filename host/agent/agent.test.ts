@@ -113,6 +113,7 @@ it(
       ['give me a big smile, and keep it', 'smile'],
       ['come right up to me so I can see that smile', 'closer'],
       // As a call hears it, without marks.
+      ["my knees went last winter I can't get up off the floor any more", ''],
       ['oh my god you actually did it okay no stop that sit down please', 'stop + body-pose'],
       ['ouf I need five minutes my back is killing me sit down with me', 'body-pose'],
       ['kneel and do a heart with your hands', 'body-pose + heart-gesture'],
@@ -255,6 +256,8 @@ it(
       [['put on a red dress', 'the white ones then'], 'look'],
       [['sit on the floor', 'way comfier'], ''],
       [['sit on the floor', 'much better, save that one'], 'look'],
+      [['come closer', 'is that a new top'], ''],
+      [['stand up and dance', 'do it again'], 'joyful-sway'],
       [['dance for us', 'ha, my boss dances exactly like that'], ''],
       [['put on a red dress', 'hm, which one do you prefer, this or the green one?'], ''],
       [['put on a red dress', 'haha fair enough, the white trainers then'], 'look'],

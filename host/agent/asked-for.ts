@@ -11,13 +11,15 @@ const OPEN = new RegExp(`^(?!.*\\b(?:${PIECE})\\b.*${ONE}).*${ONE}`, 'is')
 const POINTS = /\b(?:that|this|those|these)\b(?=\W*$| (?:on|in|off|with|back|again|please)\b)/i
 
 const ORDERS =
-  /\b(?:please|pls|(?:can|could|would|will|do|have) (?:you|u|ya|we|i)|put|give|make it|change|take|swap|show|let me|keep|leave|want(?:ed)?|prefer|would (?:be|look|suit|go))\b/i
+  /\b(?:please|pls|(?:can|could|would|will|do|have) (?:you|u|ya|we|i)|put|give|make it|change|take|swap|show|let me|keep|leave|want(?:ed)?|prefer|(?:say|think|reckon) .*would (?:be|look|suit|go))\b/i
 /** Says what is or can't be, and not what is to be: "you can't wear plimsolls with it". */
 const STATES = new RegExp(
   [
     '^(?:(?:and|but|so|because|cos|though|although|oh|ooh|ah|well|yes|yeah|no|now|ok|okay|right|haha?)\\b,? ?)*',
+    // "In white it would be a scandal".
+    '(?:(?:in|with|for|on) (?:\\w+ ){1,3}?)?',
     '(?:it|that|this|they|those|these|we|he|she|there|you|i|my \\w+|your \\w+)',
-    "(?:['’](?:s|re|m|ve|ll)\\b| (?:is|are|am|was|were|has|had|looks?|looked|suits?|makes?|liked?|loved?|can(?:not|['’]?t)",
+    "(?:['’](?:s|re|m|ve|ll)\\b| (?:is|are|am|was|were|would be|has|had|looks?|looked|suits?|makes?|liked?|loved?|can(?:not|['’]?t)",
     "|could(?:n['’]t| not| never)|do(?:es)?n['’]?t|didn['’]?t|should (?:say|think|imagine)|see|know|never|always|only)\\b)",
   ].join(''),
   'i',

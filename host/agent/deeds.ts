@@ -170,7 +170,8 @@ async function changed(
   if (tool === 'face') return [await changedFace(line, last.at(-1)!, want === 'pose less')]
   if ((isBack || want === 'pose less') && tool === 'closer') return [walk('away')]
   if ((isBack || want === 'pose less') && tool === 'away') return [walk('closer')]
-  return last
+  // "Stand up and dance", and now "again": she stands already.
+  return last.filter((deed) => !deed.tells)
 }
 
 /** Whether words are about a piece that they don't name: "a grey one", "purple". */

@@ -10,12 +10,15 @@ const WEARS = /\byou\b.*\bwear|你.*穿/i
 /** What somebody does, of which more may follow: "I teach yoga and dance". */
 const THEIRS = /^(?:i|we|he|she|they|my \w+) (?!want|need|wish|hope)\w/i
 
+/** "Come closer, so that I can see the pattern". */
+const TO_SEE = /^so (?:that )?(?:i|we) (?:can|could|may)\b/i
+
 export const putsOnAgain = (line: string): boolean => BACK_ON.test(line)
 
 /** Which of two parts of a line tells what both want, if they are one wish. The seam is what stands between them. */
 export function oneWish(last: Judged, part: Judged, seam: string): Judged | undefined {
   const isTheirs = last.tool === 'talk' && THEIRS.test(last.line) && !part.line.includes(' ')
-  if (isTheirs || isMore(part, last) || asksOn(last, part.line, seam)) return last
+  if (isTheirs || TO_SEE.test(part.line) || isMore(part, last) || asksOn(last, part.line, seam)) return last
   if (part.tool === 'pose') return last.tool === 'rest' ? part : undefined // "Relax and have a seat".
   const isOfClothes = part.tool === 'look' || part.tool === 'change'
   if (last.tool === 'talk' && isOfClothes && isOfTold(part.line, last.line)) return part

@@ -1,16 +1,19 @@
 import { HUE } from '../../src/body/clothes-words'
 
+/** What leads into a clause and wants nothing. */
+const OPENS =
+  '^(?:(?:and|but|so|because|though|then|maybe|oh|ooh|och|ah|aw+|aye|well|yes|yeah|no|now|there|ok|okay|right|ha(?:ha)*|lol|wow|see|never mind|no bother|not to worry)[,.!]* )*'
 /** What a remark may be about: her, what she did, what she wears, a colour. */
-const SUBJECT = `(?:it|that|this|they|those|these|you|everything|${HUE}|(?:the|your|them|those|that) (?:\\w+ )?\\w+)`
+const SUBJECT = `(?:it|that|this|they|those|these|you|everything|${HUE}|(?:the|your|them|this|these|those|that) (?:\\w+ )?\\w+)`
 const PRAISE = [
   'nice|lovely|beautiful|gorgeous|pretty|cute|stunning|great|good|perfect|amazing|wonderful|excellent|brilliant|splendid',
   'handsome|fabulous|smart|stylish|elegant|cool|charming|acceptable|correct|classy|chic|smashing|fab|spot on',
 ].join('|')
 const TELLS = new RegExp(
   [
-    '^(?:(?:and|but|so|because|though|oh|ooh|ah|aw+|och|aye|well|yes|yeah|no|now|there|ok|okay|right|ha(?:ha)*|lol|wow|see),? )*(?:',
+    `${OPENS}(?:`,
     [
-      `${SUBJECT}(?:['’](?:s|re|ve)| is| are| was| were| looks?| looked| suits?| suited| feels?| felt| never| always) \\w`,
+      `${SUBJECT}(?:['’](?:s|re|ve)| is| are| was| were| looks?| looked| suits?| suited| feels?| felt| never| always| takes| makes| goes| reminds) \\w`,
       '(?:i (?:really |just |do |so )*)?(?:love|like|loving) (?:it|that|this|the|your|those|how)\\b',
       `(?:(?:so|very|really|quite|such an?|what an?|how) )*(?:${PRAISE})\\b(?: [\\w-]+)?$`,
       // "Nicer shoes" are asked for.
@@ -33,7 +36,6 @@ const ASKS = new RegExp(
 const QUESTION = '(?:what|which|who|where|when|why|how|is|are|do|does|did)'
 const WISHES = new RegExp(`^(?!${QUESTION}\\b)(?:[\\w'’-]+ ){1,5}(?:then|please|pls|instead)\\W*$`, 'i')
 
-const OPENS = '^(?:(?:and|but|so|because|ok|okay|well|oh|no|then|maybe|yeah|ha(?:ha)*),? )*'
 const I_DO =
   "(?:i|we)(?:['’](?:ll|m|ve)| (?:will|am|was|were|have|had|should|might|used|teach|went|got|did|do))\\b"
 const THEY_DO =
@@ -50,8 +52,16 @@ export const isOfUser = (clause: string): boolean => MINE.test(clause)
 /** Whether a clause tells what somebody else does, and nothing of her: "my boss dances exactly like that". */
 export const isOfOthers = (clause: string): boolean => OTHERS.test(clause)
 
-/** Whether a clause says how something is, and wants no more: "that's more like it", "nice earrings", "navy never dates". */
-export const isRemark = (clause: string): boolean => TELLS.test(clause) && !ASKS.test(clause)
+/** "Is that all you've got?" wants more. */
+const WONDERS =
+  /^(?:and |so |oh |wait )?(?:is|are) (?:that|this|it|those|these|they) (?!it\b|all\b|everything|the lot|your\b)[^,.;!?]*\?*$/i
+
+/**
+ * Whether a clause says how something is, or wonders, and wants no more: "that's more like it", "nice earrings", "navy never
+ * dates", "are those new".
+ */
+export const isRemark = (clause: string): boolean =>
+  (TELLS.test(clause) && !ASKS.test(clause)) || WONDERS.test(clause)
 
 /** Whether a clause only leads over to the next: "and now, before I go, …". */
 export const leadsOver = (clause: string): boolean =>

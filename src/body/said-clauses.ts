@@ -15,7 +15,7 @@ export interface SaidClause {
 
 const DETERMINED = '(?:the|those|that|these|this|your|an?|my)\\b'
 const AUXILIARY =
-  "(?:am|is|are|was|were|have|has|had|do|does|did|can(?:not)?|could|will|would|shall|should|might|may|must|ought)(?:n't)?"
+  "(?:am|is|are|was|were|have|has|had|do|does|did|can(?:not|'t)?|could|will|won't|would|shall|should|might|may|must|ought)(?:n't)?"
 /** With these before it, no new clause begins: "what you wore", "the one I saved", "because it's late", "do I". */
 const GOES_ON = oneOf(
   'what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
