@@ -105,6 +105,14 @@ export const CONCEPTS: readonly Concept[] = [
     ].join(''),
     '举起?(?:双手|两只手|手臂|胳膊)|双手(?:举高|向上)|伸懒腰',
   ),
+  // Whoever sits may have them there.
+  posture(
+    'hands-knees',
+    'hands on her knees',
+    '手放膝盖',
+    `hands? (?:on|in) ${THE}(?:knees?|thighs?|lap)`,
+    '手放在?(?:膝盖|腿上)',
+  ),
   concept('hug-knees', 'hugging her knees', '抱膝', `hug(?:ging)? ${HER}knees`, '抱着?双?膝盖?'),
   concept(
     'cross-legged',
@@ -234,7 +242,9 @@ export const conceptsOf = (text: string): readonly string[] => readConcepts(text
 /** Whether a text names what only a body can do: her hands together, her legs crossed. */
 export const holdsHerself = (text: string): boolean => conceptsOf(text).some((id) => HELD.has(id))
 const HELD = new Set(
-  'hands-together hands-hips hands-head arms-crossed hug-knees cross-legged lean-back heels'.split(' '),
+  'hands-together hands-hips hands-head hands-knees arms-crossed hug-knees cross-legged lean-back heels'.split(
+    ' ',
+  ),
 )
 
 /** Concepts in words: "sitting and cross-legged". */
@@ -258,8 +268,8 @@ export const takesPlace = (text: string): boolean =>
 export const LIBRARY_TAGS: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
     contrapposto: 'stand',
-    'cross-legged': 'sit cross-legged',
-    chair: 'sit chair',
+    'cross-legged': 'sit cross-legged hands-knees',
+    chair: 'sit chair hands-knees',
     'deep-squat': 'squat',
     'arms-overhead': 'stand arms-up',
     'hands-on-hips': 'stand hands-hips superhero',

@@ -1,5 +1,5 @@
 import type { PoseVia } from '../poses/studio/pose-studio'
-import { inHerSeat, isOfHerArms, standsByLegs } from '../poses/written/in-her-seat'
+import { inHerSeat, isOfHerArms, leansOnHand, standsByLegs } from '../poses/written/in-her-seat'
 import { mirrored } from '../poses/written/mirrored'
 import { type PoseLibraryEntry, poseById } from '../poses/written/pose-library'
 import { solverForm } from '../poses/written/written-pose'
@@ -108,7 +108,7 @@ export async function asSheSits(
   const { poses } = host
   const seat = await poses.seat()
   const legs = seat ?? poses.written
-  if (!legs || (!seat && !standsByLegs(legs))) return entry
+  if (!legs || leansOnHand(legs) || (!seat && !standsByLegs(legs))) return entry
   const spec = inHerSeat(legs, entry.spec)
   return { spec, solve: { ...solverForm(spec), ...(seat && { ofArms: true }) } }
 }

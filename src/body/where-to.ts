@@ -15,7 +15,7 @@ const LEAVES = oneOf(
 )
 /** Words before how she is already: "you are still standing, …". */
 const IS = oneOf(
-  "you(?:'re| are|'ve been| have been| were| must be)(?! (?:going|able|allowed|free|welcome|supposed) to\\b)",
+  "(?<!\\b(?:like|if|though) )you(?:'re| are|'ve been| have been| were| must be)(?! (?:going|able|allowed|free|welcome|supposed) to\\b)",
   "why are you|you (?:can't|cannot|shouldn't|needn't|(?:don't|do not) (?:have|need) to)",
 )
 const LEFT = new RegExp(

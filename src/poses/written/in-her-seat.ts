@@ -39,6 +39,10 @@ export function standsByLegs({ support = 'stand', body, left, right }: WrittenPo
 
 const OF_ARM = /hand|elbow/
 
+/** Whether she kneels on a hand as well: without it she would hang over in the air. */
+export const leansOnHand = ({ support = '', contacts = [] }: WrittenPoseSpec): boolean =>
+  support.startsWith('kneel') && contacts.some(({ part, on }) => OF_ARM.test(part) && on === 'floor')
+
 /** Such a pose taken where she sits, or in a lunge: her legs and her back stay as they are. */
 export function inHerSeat(seat: WrittenPoseSpec, pose: WrittenPoseSpec): WrittenPoseSpec {
   const { name, reply, face, head, contacts = [] } = pose
