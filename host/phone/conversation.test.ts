@@ -30,11 +30,18 @@ const DEEDS: Readonly<Record<string, readonly ToolCall[]>> = {
   stop: [command('stop', { action: 'stop' })],
 }
 
-/** @param call Takes what the phone asks of her page. */
-const chatWith = (call: (member: string, value: unknown) => unknown) =>
+/** @param call Takes what the phone asks of her page. @param said Gets what either of them says. */
+const chatWith = (call: (member: string, value: unknown) => unknown, said: string[] = []) =>
   new Conversation(
     { call } as unknown as StageLink,
-    { add: () => ({ scrollIntoView() {} }), beginCall() {}, endCall() {} } as unknown as Lines,
+    {
+      add(_: string, text: string) {
+        said.push(text)
+        return { scrollIntoView() {} }
+      },
+      beginCall() {},
+      endCall() {},
+    } as unknown as Lines,
     'Sarah',
     () => null,
     () => {},
@@ -204,9 +211,9 @@ it.each([
 })
 
 it('says once what both her page and the agent would have her say', async () => {
-  const chat = chatWith(() => {})
-  const add = vi.spyOn(chat['lines'], 'add')
+  const said: string[] = []
+  const chat = chatWith(() => {}, said)
   for (const text of ['I have nothing to wear.', 'I have nothing to wear.', 'Sorry!']) void chat.say(text)
   await later()
-  expect(add.mock.calls.map(([, text]) => text)).toEqual(['I have nothing to wear.', 'Sorry!'])
+  expect(said).toEqual(['I have nothing to wear.', 'Sorry!'])
 })

@@ -78,8 +78,9 @@ export const sitsDown = (page: Page): boolean => wayOf(page.avatar) !== null && 
 const wayOf = (avatar: Page['avatar']) =>
   avatar?.poseDirector?.transition ?? avatar?.options?.transition ?? null
 
-/** Ends what she performs: a clip, or a show of looks. */
-export function stopHer({ moods, studios }: Page): void {
+/** Ends what she performs: a clip, a face, or a show of looks. */
+export function stopHer({ face, moods, studios }: Page): void {
+  face.relax(performance.now())
   studios.stylist?.endShow()
   moods.stopClip()
 }

@@ -1,6 +1,7 @@
 import { standsNaturally } from '../options/artist-gate'
 import { glanceOf, idleBesideLook } from '../options/look-expression'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { fainter } from '../renderer/face/felt-expressions'
 import { gestureRate } from '../renderer/face/gesture-rate'
 import { parseIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, WorldPoint } from '../renderer/frame-state'
@@ -94,7 +95,10 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   const { speaking } = voice
   page.moodFace.wear(page.moods.face, page.face, avatar.channels, now)
   const felt = [page.face.frame(now, speaking)]
-  if (page.instinct) felt.push(page.instinct.frame(now, speaking, reduce || page.call.working))
+  const { made } = page.face
+  // The face that she makes isn't mixed with what she feels at the talk.
+  if (page.instinct)
+    felt.push(fainter(page.instinct.frame(now, speaking, reduce || page.call.working), 1 - made))
   const mood = strongestMood(felt)
   page.talkFrame.run(now, speaking, mood)
 

@@ -47,6 +47,7 @@ export const poseCommands = (page: Page) => ({
   /** She is nobody's but her own again. */
   letGo(): void {
     page.studios.releasePoseControl()
+    page.face.relax(performance.now())
     page.loop.repaint()
     page.studios.tellMenus()
   },

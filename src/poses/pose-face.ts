@@ -1,6 +1,6 @@
 import { type FaceChannels, mergeChannels } from '../renderer/face/face-channels'
 import { FaceDirector } from '../renderer/face/face-director'
-import { channelTest } from '../renderer/face/felt-expressions'
+import { channelTest, fainter } from '../renderer/face/felt-expressions'
 import type { FrameState } from '../renderer/frame-state'
 import { clamp, lerp, ramp } from '../skeleton/easing'
 
@@ -60,7 +60,6 @@ export class PoseFace {
       if (name) director.show(name, now, channelTest(channels), { madeFor: Number.POSITIVE_INFINITY })
     }
     if (!director.active) return state
-    const face = director.frame(now, state.speaking)
     const {
       smile = 0,
       sad = 0,
@@ -70,18 +69,17 @@ export class PoseFace {
       channels: own = {},
     } = state.expression ?? {}
     // "Cross your arms and look furious": the smile that goes with the pose would show through.
-    const left = 1 - presence
-    const less = Object.entries(face.channels).map(([name, weight]) => [name, weight * left])
+    const face = fainter(director.frame(now, state.speaking), 1 - presence)
     return {
       ...state,
       expression: {
         // Whoever is frightened doesn't go on smiling as she does at rest.
-        smile: lerp(smile, face.mood.smile, face.presence * left),
-        sad: Math.max(sad, face.mood.sad * left),
-        surprise: Math.max(surprise, face.mood.surprise * left),
-        anger: Math.max(anger, face.mood.anger * left),
+        smile: lerp(smile, face.mood.smile, face.presence),
+        sad: Math.max(sad, face.mood.sad),
+        surprise: Math.max(surprise, face.mood.surprise),
+        anger: Math.max(anger, face.mood.anger),
         presence: Math.max(presence, face.presence),
-        channels: mergeChannels(own, Object.fromEntries(less)),
+        channels: mergeChannels(own, face.channels),
       },
     }
   }

@@ -58,6 +58,15 @@ describe('FaceDirector', () => {
     expect(browAt(11_900, 15_000)).toBe(0)
   })
 
+  it('keeps a face that she makes through a joke, and drops it for bad news', () => {
+    const director = new FaceDirector(average)
+    director.show('beam', 0, has, { madeFor: Number.POSITIVE_INFINITY })
+    for (const felt of ['laugh', 'beam']) director.show(felt, 60_000, has)
+    expect(director.showing(90_000)).toBe('beam')
+    director.show('sad', 90_000, has)
+    expect(director.showing(90_000)).toBe('sad')
+  })
+
   it('shows a feeling whole that was on before her face could do it', () => {
     const director = new FaceDirector(average)
     director.show('sad', 0, has)

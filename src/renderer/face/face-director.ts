@@ -95,6 +95,8 @@ export class FaceDirector {
 
     const spec = EXPRESSIONS[name]
     const lead = this.leading(now)
+    // Somebody looks at it: a laugh would wipe it off her face, and only bad news may.
+    if (!isMade && this.makes(now) && spec.family !== 'sorrow') return true
     const before = this.levels.get(name)
     if (lead?.name === name && !isMade) {
       lead.until = Math.min(lead.start + spec.max, Math.max(lead.until, now + RENEWAL * spec.hold))
@@ -161,6 +163,14 @@ export class FaceDirector {
   makes(now: number): boolean {
     const lead = this.leading(now)
     return lead !== null && this.levels.get(lead.name)?.isMade === true
+  }
+
+  /** How much of a face that is made for somebody to see is on, 0..1. */
+  get made(): number {
+    return Math.min(
+      1,
+      Math.max(0, ...[...this.levels.values()].map(({ isMade, level }) => (isMade ? level : 0))),
+    )
   }
 
   /** Moves on to `now` and gives this frame's face. Call it once per drawn frame. */

@@ -19,6 +19,19 @@ export interface FaceFrame {
   readonly presence: number
 }
 
+/** What is left of a face beside a stronger one, `left` from 0 to 1. */
+export function fainter(face: FaceFrame, left: number): FaceFrame {
+  if (left === 1) return face
+  const { channels, mood, presence } = face
+  const less = Object.entries(channels).map(([name, weight]) => [name, weight * left])
+  const { smile, sad, surprise, anger } = mood
+  return {
+    channels: Object.fromEntries(less),
+    mood: { smile: smile * left, sad: sad * left, surprise: surprise * left, anger: anger * left },
+    presence: presence * left,
+  }
+}
+
 interface PartTiming {
   /** Shows only from the first to the second time (ms after the start), as half a sine. */
   readonly pulse?: readonly [from: number, to: number]
