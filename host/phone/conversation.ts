@@ -181,18 +181,17 @@ export class Conversation {
   /** What is still to be done once her page has taken a line: it may have heard one wish of several. */
   private leftBy({ control, text }: HandOffAnswer, deeds: readonly ToolCall[]): readonly ToolCall[] {
     const done = deeds.find(({ tool }) => controlOf(tool) === control)
-    if (done?.tool === 'motion' && !text.startsWith('Not done')) {
+    const isMet = !text.startsWith('Not done')
+    if (done?.tool === 'motion' && isMet) {
       // Her page lines up only the motions that the agent asks for.
       this.waitForMove()
       this.obeyed = this.moved
     }
-    return deeds.filter((deed) => {
-      if (deed === done) return false
-      // To stop her now would end what she has just begun, a pose above all. "Undo that" was one wish, which her page
-      // knows better.
-      const isSame = controlOf(deed.tool) === control || control === 'pose-control' || deeds.length === 1
-      return !isSame || !/^(?:stop|rest)$/.test(deed.tool)
-    })
+    // "Undo that" was one wish, however the agent has heard it.
+    if (deeds.length === 1 && isMet) return []
+    // To stop her now would end what she has just begun, a pose above all.
+    const isBegun = (tool: Tool) => controlOf(tool) === control || control === 'pose-control'
+    return deeds.filter((deed) => deed !== done && !(isBegun(deed.tool) && /^(?:stop|rest)$/.test(deed.tool)))
   }
 
   private waitForMove(): void {

@@ -20,7 +20,7 @@ const LONGEST = 70 // characters
 
 const PLACES = ['first', 'second', 'third']
 const ZH_PLACES = '一二三'
-const THING = '(?:one|pose|position|look|outfit|dance|move)'
+const THING = '(?:one|pose|position|look|outfit|dance|move|thing you (?:had on|wore|were wearing))'
 /** "I liked the first one better", "the last pose again". */
 const FORMER = new RegExp(
   [

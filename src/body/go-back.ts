@@ -11,12 +11,12 @@ const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[�
 
 /** "Back to how you looked at the start": over all that she has worn since. */
 const AT_FIRST = phrases(
-  'at (?:the )?(?:start|beginning|first)|in the beginning|originally',
+  'at (?:the )?(?:start|beginning|first)|in the beginning|originally|first thing you (?:had on|wore|were wearing)',
   '一开始|最初|最开始',
 )
 
 /** "The old shoes", whatever pose she has taken since. */
-const OF_CLOTHES = phrases(PIECE, ZH_PIECE)
+const OF_CLOTHES = phrases(`${PIECE}|thing you (?:had on|wore|were wearing)`, ZH_PIECE)
 
 /** "Put it on again", after it came off. */
 const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i

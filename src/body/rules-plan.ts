@@ -159,6 +159,10 @@ const isAboutThemselves = (sentence: string) =>
 /** One of My Poses, and nothing else. */
 const MY_POSE = /^my (?:[\w-]+ ){0,4}pose[.!]*$/i
 
+/** "Hmm yeah, put that on then", of what she has offered to wear. */
+const TAKES_OFFER =
+  /^(?:(?:hm+|um+|oh|ok|okay|yes|yeah|yep|sure|go on|please|well),? )*(?:put (?:it|that|them|those) on|wear (?:it|that|them|those)|show me|let me see(?: it| that)?|go on|try (?:it|that)(?: on)?)(?: then| please)*[ .!]*$/i
+
 type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 
 /** What a short sentence means while she waits for an answer. */
@@ -166,7 +170,8 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   // "No, a red dress" is a wish.
   const isAnswer = sentence.length < CONSENT_LENGTH && wishesIn(sentence).size === 0
   const consent = isAnswer ? consentOf(sentence) : null
-  if (consent && offering) return { kind: 'consent', answer: consent }
+  if (offering && (consent || (isAnswer && TAKES_OFFER.test(sentence))))
+    return { kind: 'consent', answer: consent ?? 'yes' }
   if (consent === 'yes' && asking) return { kind: 'save', target: asking }
   if (asking && KEEP_THAT.test(sentence) && !NEGATION.test(sentence)) return { kind: 'save', target: asking }
   // She keeps on what she doesn't save. "Not that one" would turn it down.

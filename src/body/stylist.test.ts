@@ -804,6 +804,11 @@ describe('advice', () => {
     expect(her.worn).toEqual([])
     expect(await ask('yes please')).toMatchObject({ ok: true })
     expect(her.worn).toHaveLength(1)
+    await ask('what would you wear to the office')
+    expect(await ask('hmm yeah put that on then')).toMatchObject({ ok: true })
+    expect(her.worn).toHaveLength(2)
+    // Who wants to see it needs no question back.
+    expect(await text('what would you wear to the beach, go on, show me')).toMatch(/^(?!.*change into)/)
     expect(await text('what should you wear to the beach')).toMatch(/something for the beach/)
     await ask('你想穿什么')
     expect(await text('不用了')).toBe('好的，那我就穿这套。')

@@ -6,6 +6,7 @@ import { lateAnswer } from '../body/late-answer'
 import { opensOnly, ordersHer } from '../body/order-form'
 import { verifiedResult } from '../body/result-lines'
 import { askedIn, withMarks } from '../body/said-clauses'
+import { sentenceOf } from '../body/sentence'
 import { isCertain } from '../body/sentence-reader'
 import { afterTalk } from '../body/small-talk'
 import { arrived } from '../body/take-photo'
@@ -234,7 +235,7 @@ const ASIDE = 3
 
 /** The orders of a line, one after the other. None for a line that begins with anything else: a story may have orders in it. */
 function ordersIn(page: Page, line: string): readonly Order[] {
-  const said = page.call.walks.meant(afterTalk(withMarks(askedIn(line))))
+  const said = page.call.walks.meant(afterTalk(withMarks(askedIn(sentenceOf(line)))))
   // "Never mind that, another" is one wish.
   if (page.studios.route?.rules(said)?.follows) return []
   const orders: { order: Order; from: number }[] = []
