@@ -333,6 +333,8 @@ describe('what a sentence asks of her', () => {
     ['the second one', 'pick 1'],
     ['the last one', 'pick 2'],
     ['the pink one', 'pick 0'],
+    ['first is too pink with my kids after five minutes it is ketchup I think the second one', 'pick 1'],
+    ['ooh green is beautiful. Blue is not good for a christening', 'pick 2'],
     ['中间那套', 'pick 1'],
     ['number 2', 'pick 1'],
     ['2 please', 'pick 1'],

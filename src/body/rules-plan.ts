@@ -1,5 +1,4 @@
 import { asksToStand, ordersIn } from '../companion/asked-motion'
-import { clausesOf } from '../companion/clauses'
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
 import { classifyBody, type IntentContext, type Studio } from './body-intent'
@@ -42,15 +41,7 @@ import { praisesAll, type SaidOfClothes, saidOfClothes } from './said-of-clothes
 import { givesName } from './save-discard'
 import { asksToPutAway } from './saved-looks'
 import { sentenceOf, toldByRules } from './sentence'
-import {
-  NONE_OF_THEM,
-  namesPlace,
-  ordinalOf,
-  PICK_WORDS,
-  pickByWords,
-  pickedAgain,
-  type ShownLook,
-} from './show-picks'
+import { chosenIn, NONE_OF_THEM, PICK_WORDS, pickedAgain, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
 import { wishesIn } from './unfinished'
 import { whereTo } from './where-to'
@@ -179,13 +170,13 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   if (showing === 'show' && NONE_OF_THEM.test(sentence)) return { kind: 'discard', target: 'look' }
   const again = showing === 'show' ? null : pickedAgain(sentence, shown.length)
   if (again !== null) return { kind: 'pick', index: again }
-  // Of a long line only the clause counts that picks one.
-  const said =
-    sentence.length < PICK_LENGTH ? sentence : clausesOf(sentence).find(({ text }) => namesPlace(text))?.text
-  if (showing !== 'show' || !said || NEGATION.test(said)) return null
-  const index = ordinalOf(said, shown.length || undefined) ?? pickByWords(said, shown)
+  if (showing !== 'show') return null
+  const index = chosenIn(sentence, shown)
   if (index !== null) return { kind: 'pick', index }
-  return PICK_WORDS.test(said) && !SHOW.test(said) ? { kind: 'pick', explicit: false } : null
+  const isVague = sentence.length < PICK_LENGTH && PICK_WORDS.test(sentence)
+  return isVague && !SHOW.test(sentence) && !NEGATION.test(sentence)
+    ? { kind: 'pick', explicit: false }
+    : null
 }
 
 /** What is asked for in so many words. The order decides where several would fit. */

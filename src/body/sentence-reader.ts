@@ -12,7 +12,8 @@ import { choosePose, type PoseChoice } from './pose-choice'
 import { conceptsOf, isClose } from './pose-concepts'
 import { type PlanContext, rulesPlan } from './rules-plan'
 import { saidOfClothes } from './said-of-clothes'
-import { sentenceOf } from './sentence'
+import { sentenceOf, toldByRules } from './sentence'
+import { chosenIn } from './show-picks'
 import { isTalk } from './small-talk'
 import { SpokenOf } from './spoken-of'
 import { wishIn } from './wish-in-line'
@@ -95,7 +96,15 @@ export class SentenceReader {
   rules(line: string, isHers = false): BodyPlan | null {
     const text = this.named(line)
     const context = { ...this.context(), isHers }
-    if (!this.host.before()) return this.whereSheSits(rulesPlan(text, context))
+    const { showing, shown = [] } = context
+    // Who likes one of several best needs no order for it, and whoever hands a line on may leave that out.
+    const pick = (said: string): BodyPlan | null => {
+      const index = showing === 'show' ? chosenIn(sentenceOf(said), shown) : null
+      return index === null ? null : { ...toldByRules(sentenceOf(said)), kind: 'pick', index }
+    }
+    const whole = this.newest.includes(line) ? this.newest : line
+    if (!this.host.before())
+      return pick(line) ?? this.whereSheSits(rulesPlan(text, context)) ?? (isHers ? pick(whole) : null)
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
   }

@@ -1,4 +1,6 @@
 import { phrases } from '../companion/phrases'
+import { garmentWishes } from '../looks/garment-wishes'
+import { clausesSaid } from './said-clauses'
 
 /** A look of a fashion show, as words can pick it. */
 export interface ShownLook {
@@ -51,7 +53,7 @@ export const namesPlace = (text: string): boolean => BY_PLACE.test(text)
 
 /** "The third one suits you better", with whatever is said besides. */
 const SUITS_BETTER = phrases(
-  '(?:first|second|third|last) (?:one|look|outfit)(?: (?:really|still|just|did|does))? (?:suit|look|go|fit)(?:s|ed)? (?:you|nicer|better|best|prettier)',
+  '(?:first|second|third|last)(?: one| look| outfit)? (?:with|in) (?:the|that)|(?:first|second|third|last) (?:one|look|outfit)(?: (?:really|still|just|did|does))? (?:suit|look|go|fit)(?:s|ed)? (?:you|nicer|better|best|prettier)',
   '第[一二三123][套个件].{0,4}(?:更|最|比较)',
 )
 
@@ -84,12 +86,39 @@ const COLOURS: readonly RegExp[] = [
   /yellow|gold|mustard|黄/i,
 ]
 
-/** The place of the one look on show that has the colours of a sentence. Null when none or several have them. */
+/**
+ * The place of the one look on show that has the colours of a sentence, on the piece that it names, if any. Null when
+ * none or several have them.
+ */
 export function pickByWords(sentence: string, shown: readonly ShownLook[]): number | null {
   const said = COLOURS.filter((colour) => colour.test(sentence))
   if (said.length === 0) return null
-  const hits = shown.flatMap(({ palette = '', title = '' }, place) =>
-    said.every((colour) => colour.test(`${palette} ${title}`)) ? [place] : [],
-  )
-  return hits.length === 1 ? hits[0] : null
+  const [piece, ...more] = garmentWishes(sentence)
+  const hits = shown.flatMap(({ palette = '', title = '' }, place) => {
+    const pieces = title.split(' & ').filter((one) => piece?.label.test(one))
+    const named = piece && more.length === 0 ? pieces.join(' ') : `${palette} ${title}`
+    return said.every((colour) => colour.test(named)) ? [place] : []
+  })
+  return hits.length === 1 ? hits[0]! : null
+}
+
+/** "First is too white", "black is not good": not that one. */
+const TURNS_DOWN = /\b(?:too|not|no|never|hate|less|worse|ugly|boring)\b|n't\b|[不太]/i
+const SHORT = 90 // characters
+const OF_OTHERS = /\b(?:my|he|she|they|his|her|their)\b/i
+
+/** The place of the look that a line chooses in one of its clauses, whatever it says of the others. Null without one. */
+export function chosenIn(line: string, shown: readonly ShownLook[]): number | null {
+  // "First I had lunch" picks none.
+  const isShort = line.length < SHORT
+  const clauses = clausesSaid(line)
+    .map(({ text }) => text)
+    .filter((text) => (isShort || namesPlace(text)) && !TURNS_DOWN.test(text) && !OF_OTHERS.test(text))
+    .toReversed()
+  for (const place of [
+    ...clauses.map((text) => ordinalOf(text, shown.length)),
+    ...clauses.map((text) => pickByWords(text, shown)),
+  ])
+    if (place !== null) return place
+  return null
 }
