@@ -341,6 +341,7 @@ it('takes a feeling for an answer where she has asked for one, and a face for a 
   const asked = { ...(await hears('hello')), say: 'And how is that for you?' }
   expect((await hears('furious, to be honest', MENU, [asked])).did).toBe('')
   expect((await hears('furious face', MENU, [asked])).did).toBe('angry')
+  expect((await hears("sad a bit, but in summer we're flying there")).did).toBe('')
 })
 
 it('does a move that is named as she proposed it, whichever she did last', async () =>

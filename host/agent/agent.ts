@@ -1,6 +1,4 @@
 import { corrected } from '../../src/body/corrected'
-import { wantsFace } from '../../src/body/face-deeds'
-import { ordersHer } from '../../src/body/order-form'
 import { langOf, worded } from '../../src/body/sentence'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
@@ -17,7 +15,7 @@ import {
   wantOf,
   whatSheWears,
 } from './deeds'
-import { keptFace } from './faces'
+import { keptFace, onlyTells, wantsMore } from './faces'
 import { hear, LEANING, type Part } from './hear'
 
 /** What the agent knows when a line comes. */
@@ -83,7 +81,10 @@ export async function think(typed: string, situation: Situation): Promise<Though
     done: lastDone(last ? [last] : []).map(wantOf),
     lacks: (want) => lacks(want, situation.menu),
   })
-  const all = await Promise.all(parts.map((part) => meet(part, situation)))
+  const isTold = parts.some(({ want }) => want === 'talk')
+  const all = await Promise.all(
+    parts.map((part) => meet({ ...part, want: wantNow(part, isTold, last) }, situation)),
+  )
   const isAsked = all.some(({ deeds }) => deeds.some(({ tool }) => tool === 'look'))
   // What she has on is seen once she has changed.
   const wishes = all.filter(({ deeds: [deed] }) => deed && !(isAsked && deed.tool === 'question'))
@@ -115,14 +116,12 @@ export async function think(typed: string, situation: Situation): Promise<Though
 /** What was just spoken of is to be put right. */
 const FIX = /\b(?:fix|change|sort) (?:it|that|them|those)\b/i
 
-/** "A bit sad", to "How is that for you?", names no face that she is to make. */
-const answersHer = ({ want, line }: Part, last?: Thought): boolean =>
-  want.startsWith('act face') &&
-  last?.deeds.length === 0 &&
-  /[?？]$/.test(last.say) &&
-  !ordersHer(line) &&
-  !wantsFace(line) &&
-  !/\bface\b|脸/i.test(line)
+/** What a part wants after what was said and done before it; `isTold` when another part of its line only tells something. */
+function wantNow({ want, line }: Part, isTold: boolean, last?: Thought): string {
+  if (last?.deeds.at(-1)?.tool === 'face' && wantsMore(line)) return 'pose change'
+  const isAnswer = last?.deeds.length === 0 && /[?？]$/.test(last.say)
+  return want.startsWith('act face') && onlyTells(line, isTold || isAnswer) ? 'talk' : want
+}
 
 /** What one part of a line comes to. */
 async function meet(part: Part, situation: Situation): Promise<Thought> {
@@ -130,8 +129,7 @@ async function meet(part: Part, situation: Situation): Promise<Thought> {
   const { clothes } = thoughts.at(-1) ?? {}
   // Her page hasn't heard the remark.
   const isFix = clothes && FIX.test(part.line)
-  const meant = answersHer(part, thoughts.at(-1)) ? { ...part, want: 'talk' } : part
-  const { want, line } = isFix ? { want: 'look', line: `change your ${clothes}` } : meant
+  const { want, line } = isFix ? { want: 'look', line: `change your ${clothes}` } : part
   const told = thoughts.findLast(({ topic }) => TOLD.test(topic))
   // "Another one", after a joke.
   const isMore = LEANING.has(want) && told !== undefined

@@ -1,3 +1,5 @@
+import { wantsFace } from '../../src/body/face-deeds'
+import { ordersHer } from '../../src/body/order-form'
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
 import type { ToolCall } from './deeds'
@@ -22,6 +24,21 @@ export async function changedFace(line: string, last: ToolCall, isLess: boolean)
   const [face, , isKept] = last.args
   return express(String(face), isLess ? STRENGTH.less : STRENGTH.more, isKept === true || KEEPS.test(line))
 }
+
+const MORE =
+  /^(?:(?:no|nah|not enough|and|but|a (?:bit|little|lot)|much|way|even|far)[,.!]? )*(?:more|stronger|bigger|wider|sadder|madder|crosser|meaner|fiercer|(?!earl|eas)[a-z]+ier)\b(?! (?:of|than (?!that|this)))/i
+/** Whether a line wants more of the face that she makes: "sadder than that". */
+export const wantsMore = (line: string): boolean => MORE.test(line)
+
+/** "Like you've seen a ghost", "a happy one please". */
+const ASKS = /\b(?:face|your|like|as if|please|pls|ones?|now|then)\b|脸|像/i
+const FEW = 4 // words
+/**
+ * Whether words that name a feeling only tell of it: "sad a bit, but in summer we're flying there". A few are a wish, unless
+ * they answer what she has asked or belong to what somebody tells.
+ */
+export const onlyTells = (words: string, isOfTalk: boolean): boolean =>
+  !ordersHer(words) && !wantsFace(words) && !ASKS.test(words) && (isOfTalk || words.split(/\s+/).length > FEW)
 
 /** The face that she makes, to stay. */
 export const keptFace = ({ args: [face, strength] }: ToolCall): ToolCall =>
