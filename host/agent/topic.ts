@@ -52,16 +52,20 @@ const MOODS: Readonly<Record<string, Mood>> = {
   },
   'news scene': {
     topics:
-      /^(?:funny|insult|news (?:laugh|scene|then|surprise|oops|silly|playful|apologetic|person|pets|saying|disgust))\b/,
+      /^(?:funny|news (?:laugh|scene|then|surprise|oops|silly|playful|apologetic|person|pets|saying|disgust))\b/,
     from: 0.25,
   },
   praise: { topics: /^(?:praise|love)\b/, from: 0.35 },
+  'insult tease': { topics: /^insult\b/, from: 0.3 },
 }
+/** Good news right after sad ones is often bitter: "and she's pregnant, of course". */
+const BRIGHTER = 0.7
 const LAUGHS = /^\W*(?:a?ha(?:ha)*h?|he(?:he)+|lo+l|lmao+|[哈嘿]+)(?![a-z])/i
 /** What nobody wants to hear of right after he has told of something sad. */
 const CAREFREE = /^(?:abilities|bored|plans free)\b/
-/** Lines that somebody's mood lasts for. */
-const LASTS = 2
+/** Lines that somebody's mood lasts for, if nothing else comes up. */
+const LASTS = 3
+const NEUTRAL = /^(?:asked|listening|news mixed|what)\b/
 
 const moodOf = (topic: string): string =>
   Object.entries(MOODS).find(([, { topics }]) => topics.test(topic))?.[0] ?? ''
@@ -75,15 +79,16 @@ export async function topicOf(
   thoughts: readonly Thought[],
 ): Promise<readonly [topic: string, chance: number]> {
   if (!bare(line)) return ['what ack', 1]
-  const isSad = thoughts
-    .slice(-LASTS)
-    .some(({ topic }) => topic !== 'news mixed' && moodOf(topic) === 'news hard')
+  const before = thoughts.slice(-LASTS).findLast(({ topic }) => !NEUTRAL.test(topic))
+  const isSad = before !== undefined && moodOf(before.topic) === 'news hard'
   const said = line.replace(OPENING, '')
   const last = said.split(SENTENCES).at(-1)!.replace(OPENING, '')
-  const [question = /[?？]\W*$|吗\W*$/.test(last) ? last : ''] = QUESTION.exec(last) ?? []
+  const clause = last.split(/, (?!.*, )/).at(-1)!
+  const [question = /[?？]\W*$|吗\W*$/.test(last) ? last : ''] =
+    QUESTION.exec(last) ?? QUESTION.exec(clause) ?? []
   const [whole, rest, end, asked] = await Promise.all([line, said, last, question].map(talkIn))
   const chances = [
-    likeliestOf(whole, (topic) => said === line || !POLITE.test(topic)),
+    likeliestOf(whole, (topic) => (said === line && !question) || !POLITE.test(topic)),
     likeliestOf(rest),
     likeliestOf(end),
     likeliestOf(asked, (topic) => ASKED.test(topic)),
@@ -91,13 +96,12 @@ export async function topicOf(
   const [topic, chance] = chances.reduce((best, next) => (next[1] > best[1] ? next : best))
   if (chance > SURE && !(isSad && CAREFREE.test(topic))) return [inPlace(topic, thoughts.at(-1)), chance]
   if (question) return ['asked', 0]
-  const told = new Map([...whole, ...rest])
-  const moods = [...grouped(told, moodOf)].flatMap(([mood, share]): readonly [string, number][] =>
-    mood ? [[mood, share / MOODS[mood].from]] : [],
+  const moods = [...grouped(rest, moodOf)].flatMap(([mood, share]): readonly [string, number][] =>
+    mood ? [[mood, share / (isSad && mood === 'news bright' ? BRIGHTER : MOODS[mood].from)]] : [],
   )
   const [mood, clear] = likeliestOf(new Map(moods))
   if (clear > 1) {
-    const [one, likely] = likeliestOf(told, (section) => moodOf(section) === mood)
+    const [one, likely] = likeliestOf(rest, (section) => moodOf(section) === mood)
     return [likely > LIKELY ? one : mood, 0]
   }
   if (LAUGHS.test(line)) return ['news scene', 0]
