@@ -19,7 +19,7 @@ const POSTURE = phrases(
     'kneel|kneeling|crouch|crouching|squat|squatting',
     'lie|lying|lay (?:down|on (?:the|your))|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
-    'up (?:you|we) get|stand(?=(?: (?:here|there|please|now|again))*[ .!]*$)|stand (?:by|against) (?:the|an?)',
+    'up (?:you|we) (?:get|come)|stand(?=(?: (?:here|there|please|now|again))*[ .!]*$)|stand (?:by|against) (?:the|an?)',
     'tiptoes?|crawl|crawls|crawling|on all fours|hands and knees',
     'stand up(?! (?:for(?! an? (?:bit|while|moment|minute|second|sec)\\b)|to|comedy)\\b)',
     // "Get up early" is about the morning.

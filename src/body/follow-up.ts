@@ -65,12 +65,12 @@ const IN_OTHER_WAYS = new RegExp(
   'i',
 )
 
-const SIDE = '(?:leg|foot|knee|arm|hand|hip|side|way(?: a?round)?)'
-/** "Now the other leg": the pose that she is in, the other way round. */
-const OTHER_SIDE = new RegExp(
-  `^${LEAD}(?:(?:on|with|stand on|raise|lift|use|bend) )?(?:your|the) other ${SIDE}${ENDS}|^(?:现在)?换?另?一?[只条边](?:手|腿|脚|边)?[吧呀]?[。！]?$`,
-  'i',
+/** "Now the other leg", "the same but on the other side": the pose that she is in, the other way round. */
+const OTHER_SIDE = phrases(
+  'other (?:leg|foot|knee|arm|hand|hip|side|way (?:a?round))|other way(?=[ .!?]*$)',
+  '换[只条边]?[手腿脚边]|另一[只条边]',
 )
+const STANDS: readonly string[] = ['stand']
 
 type FollowUp = Pick<BodyPlan, 'kind' | 'another' | 'clip' | 'index' | 'follows' | 'mirrors'>
 
@@ -88,7 +88,9 @@ export function followUp(sentence: string, { latest, moves = [], fresh }: Lately
   // "No, on a chair", of the way in which she sits.
   const isOther = /^(?:no|不)\b/i.test(sentence) && !NEGATION.test(sentence)
   if (latest === 'pose' && isOther && conceptsOf(sentence).length > 0) return { kind: 'pose', follows: true }
-  if (latest === 'pose' && OTHER_SIDE.test(sentence)) return { kind: 'pose', follows: true, mirrors: true }
+  // "Put the other hand on your hip" says what to do with it.
+  const isSame = OTHER_SIDE.test(sentence) && conceptsOf(sentence).every((id) => STANDS.includes(id))
+  if (latest === 'pose' && isSame) return { kind: 'pose', follows: true, mirrors: true }
   if ((latest !== 'pose' && latest !== 'motion') || namesClothes(sentence)) return null
   const [, some = '', one = '', ...ways] = IN_OTHER_WAYS.exec(sentence) ?? []
   // "A harder one" is another, whatever there is to choose from.

@@ -10,7 +10,7 @@ const DO = [
   "give|gimme|show|surprise|wow (?:me|us)|let me|let's|lets|pick|choose|find|grab|snap|bring|style|dye|paint|colou?r|tie|open|close|button|zip|cover|tone|suit up",
   'sit|lie|lay|stand|kneel|crouch|squat|lean|crawl|bow|curtsy|salute|propose|stretch|relax|rest|settle|chill|loosen|freeze|hold|stay|stop|strike|pose|model|look(?= \\w)(?! (?:i|it|you|we|he|she)\\b)|act|pretend|play|make',
   'cross|uncross|fold|raise|lift|lower|spread|extend|place|bend|tilt|turn|spin|twirl|point|wave|clap|nod|shake|shrug|dance|jump|hop|kick|punch|run|walk|come|step|move|smile|laugh|wink|blow|hug|kiss|touch|scratch|repeat',
-  'up (?:you|we) (?:get|go)|do(?! (?:people|men|women|girls|guys|kids|they|we|i|you|all|any)\\b)|have an?|feel free|feet up|hands|arms|chin|head|back|on (?:the|your)|like (?:a|that|this|before)',
+  'up (?:you|we) (?:get|go|come)|do(?! (?:people|men|women|girls|guys|kids|they|we|i|you|all|any)\\b)|have an?|feel free|feet up|hands|arms|chin|head|back|on (?:the|your)|like (?:a|that|this|before)',
 ].join('|')
 /** "Dress codes are silly" orders nothing, "sit how you were" does. */
 const TOLD =

@@ -219,7 +219,7 @@ export const CONCEPTS: readonly Concept[] = [
     'stand',
     'standing',
     '站着的',
-    'stand(?:s|ing)?|stood|get(?: back)? up|up (?:(?:you|we) get|we go|again)|(?:back )?(?:on|to) your feet',
+    'stand(?:s|ing)?|stood|get(?: back)? up|up (?:(?:you|we) (?:get|come)|we go|again)|(?:back )?(?:on|to) your feet',
     '站(?!点)|^ (?:快|你)?起来',
   ),
 ]

@@ -289,6 +289,8 @@ describe('what a sentence asks of her', () => {
     ['put one hand on your hip and the other behind your head', 'pose hands-on-hips'],
     ['lie on your tummy', 'pose lie-back'],
     ['touch your nose', ''],
+    ['can you do the same but other hand', 'pose'],
+    ['put the other hand on your hip', 'pose hands-on-hips'],
     // Second thoughts, and what she is not to do
     ['sit down actually no lie down no sit just sit', 'pose Sitting 1'],
     ['a lunge no i don’t need a lunge just sit down', 'pose Sitting 1'],
