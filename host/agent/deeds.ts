@@ -1,6 +1,7 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { presetKey } from '../../src/body/own-poses'
 import { langOf, worded } from '../../src/body/sentence'
+import { namesPlace } from '../../src/body/show-picks'
 import { ACTS } from '../../src/body/styling-options'
 import { asksToStand } from '../../src/companion/asked-motion'
 import { clausesOf } from '../../src/companion/clauses'
@@ -159,7 +160,8 @@ async function changed(
   if (isBack && tool === 'eyes') return []
   // Of the outfit in it: her page knows what she wore before.
   if (isBack && tool === 'photo') return [look(line)]
-  if (isBack && /^(?:face|motion)$/.test(tool)) return letGo
+  // "The first one suits you better", of the outfits that she showed before: her page knows which.
+  if (isBack && /^(?:face|motion)$/.test(tool)) return namesPlace(line) ? [look(line)] : letGo
   // Her page knows how she looks and stands, but not how she would if she had what was asked for: "purple", of a hoodie.
   // "Other ones", of the shoes that she wears already, says all there is to know.
   if (tells && isRefused && isRightAfter && want !== 'look other' && leavesOpen(line)) {

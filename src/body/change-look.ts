@@ -15,12 +15,13 @@ import { isNearest, lookLine, notesIn } from './look-line'
 import { byDegrees, meansAnother, meansEarrings, namedChange, wears, wornBy } from './named-change'
 import { lineFor } from './opinion'
 import { askedOfClothes, asksToKeep, IT } from './said-of-clothes'
-import { asksForSaved, asksToPutAway, putsNothingAway } from './saved-looks'
+import { asksForSaved, asksToPutAway, putsNothingAway, tellsSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 import { lacksAny, nothingLike } from './unknown-clothes'
 import { asksForUsual } from './usual-clothes'
+import { tellsWhichIsBetter } from './which-is-better'
 import { wornBefore } from './worn-before'
 
 /** Called once it is known that something comes of a wish, with whether it is what was asked for. */
@@ -31,8 +32,10 @@ export const keptOn = (lang: BodyPlan['lang']): StyleResult =>
   done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
 
 /** What she answers to a line about her clothes that changes none. Null for any other. */
-export function staysAsSheIs(plan: BodyPlan): StyleResult | null {
+export function staysAsSheIs(stylist: Stylist, plan: BodyPlan): StyleResult | null {
   const { another, prompt = '', lang } = plan
+  const told = tellsWhichIsBetter(stylist, plan) ?? tellsSaved(stylist, plan)
+  if (told) return told
   if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
   return !another && asksToKeep(prompt) ? keptOn(lang) : null
 }

@@ -100,11 +100,14 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   const { pickable: show, host } = stylist
   if (!show) return failed(notShowing(stylist, lang))
   const isNewest = stylist.begin('clothes')
+  const isWaiting = stylist.showing !== null
   // "Not that one, the first": she may wear something else since.
   if (host.looks.session?.ranked !== show.looks) stylist.dress()
   stylist.showing = show // she still speaks for herself while the pick goes on
   const index = plan.index ?? (await askWhich(stylist, show, plan))
   if (!isNewest()) return CANCELLED
+  // She wears something else since, and no longer waits.
+  if (index === null && !isWaiting) stylist.leaveShow()
   const picked = index === null ? undefined : show.looks[index]
   if (index === null || !picked) {
     return failed(worded(lang, 'Which one: ', '是哪一套呢？') + placesOf(show, lang))

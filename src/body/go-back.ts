@@ -10,8 +10,8 @@ import type { Stylist } from './stylist'
 const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
 
 /** "Back to how you looked at the start": over all that she has worn since. */
-const AT_FIRST = phrases(
-  'at (?:the )?(?:start|beginning|first)|in the beginning|originally|first thing you (?:had on|wore|were wearing)',
+export const AT_FIRST = phrases(
+  'at (?:the )?(?:start|beginning|first)|in the beginning|originally|when (?:we|i|you) (?:started|began|came)|first (?:thing|outfit|look|clothes) you (?:wore|had on|were wearing)',
   '一开始|最初|最开始',
 )
 

@@ -1,5 +1,6 @@
 import type { BodyPlan } from './body-plan'
-import { restyle } from './change-look'
+import { keptOn, restyle } from './change-look'
+import { AT_FIRST, goBack } from './go-back'
 import { asksForSaved, wearSaved } from './saved-looks'
 import type { StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -14,11 +15,13 @@ export function wearKnown(stylist: Stylist, plan: BodyPlan): (() => Promise<Styl
   if (plan.kind !== 'look' && plan.kind !== 'restyle' && plan.kind !== 'back') return null
   if (asksForUsual(plan)) return () => wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return () => wearSaved(stylist, plan)
+  if (plan.kind !== 'back' && AT_FIRST.test(plan.prompt ?? '')) return () => goBack(stylist, plan)
   const before = wornBefore(stylist, plan)
   if (!before) return null
-  const { pieces } = before
-  if (!pieces) return () => wearAgain(stylist, before, plan.lang)
+  const { place, pieces } = before
   const { lang } = plan
+  if (!place) return async () => keptOn(lang)
+  if (!pieces) return () => wearAgain(stylist, place, lang)
   return () =>
     restyle(stylist, { kind: 'restyle', direction: 'swap_piece', from: 'now', prompt: pieces, lang })
 }

@@ -61,7 +61,10 @@ export const KEEP_ON = new RegExp(
 )
 
 /** "I think we ought to keep that one", to the question whether to save it. */
-export const KEEP_THAT = phrases('(?:keep|save) (?:this|that) (?:one|look|outfit)(?! on\\b)', '留着[这那]套')
+export const KEEP_THAT = phrases(
+  '(?:keep|save|remember|store) (?:this|that) (?:one|look|outfit)(?! on\\b)',
+  '留着[这那]套',
+)
 
 /** "I don't like it, change back" denies the look, not the way back. */
 export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i
@@ -124,7 +127,7 @@ export const BACK = phrases(
   oneOf(
     // "Go back to school" is somewhere else.
     '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that|them|those) (?:back|on again)',
-    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|get dressed again|back to normal(?! (?:view|zoom|distance)\\b)',
+    '(?:back to|wear|put(?: back)?(?: on)?) what you (?:had|wore|were wearing)|get dressed again|back to normal(?! (?:view|zoom|distance)\\b)',
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
@@ -223,7 +226,7 @@ export const RELATIVE = phrases(
  */
 export const SAVE_LOOK = phrases(
   oneOf(
-    '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
+    '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store|remember) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
     // What is kept may only stay on her.
     `(?:save|store) (?:this|that|the|these|those|your) (?:[^ ]+ ){0,2}(?:${ANY_PIECE}|clothes)`,
   ),

@@ -353,6 +353,10 @@ describe('what a sentence asks of her', () => {
       'oh I couldn’t walk in heels like those any more, not with my hip, but the first one was ever so pretty',
       'pick 0',
     ],
+    ['first is too white with my kids, I think the second one', 'pick 1'],
+    ['I like this one', 'pick 2'],
+    ['actually the one before that', 'pick 1'],
+    ['love it, keep this one', 'save look'],
     ['first of all, who are you', ''],
     ['show me more outfits', 'show'],
   ])('after a fashion show: %s → %s', said(SHOWN))

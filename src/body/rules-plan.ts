@@ -41,7 +41,7 @@ import { praisesAll, type SaidOfClothes, saidOfClothes } from './said-of-clothes
 import { givesName } from './save-discard'
 import { asksToPutAway } from './saved-looks'
 import { sentenceOf, toldByRules } from './sentence'
-import { chosenIn, NONE_OF_THEM, PICK_WORDS, pickedAgain, type ShownLook } from './show-picks'
+import { chosenIn, NONE_OF_THEM, PICK_WORDS, pickedAgain, placeOnNow, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
 import { wishesIn } from './unfinished'
 import { whereTo } from './where-to'
@@ -171,10 +171,11 @@ function answerTo(sentence: string, { offering, asking, showing, shown = [] }: P
   const again = showing === 'show' ? null : pickedAgain(sentence, shown.length)
   if (again !== null) return { kind: 'pick', index: again }
   if (showing !== 'show') return null
-  const index = chosenIn(sentence, shown)
+  const isShort = sentence.length < PICK_LENGTH && !NEGATION.test(sentence)
+  if (isShort && KEEP_THAT.test(sentence)) return { kind: 'save', target: 'look' }
+  const index = chosenIn(sentence, shown) ?? (isShort ? placeOnNow(sentence, shown.length) : null)
   if (index !== null) return { kind: 'pick', index }
-  const isVague = sentence.length < PICK_LENGTH && PICK_WORDS.test(sentence)
-  return isVague && !SHOW.test(sentence) && !NEGATION.test(sentence)
+  return isShort && PICK_WORDS.test(sentence) && !SHOW.test(sentence)
     ? { kind: 'pick', explicit: false }
     : null
 }

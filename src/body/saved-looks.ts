@@ -4,6 +4,7 @@ import { measureLook } from '../looks/look-measure'
 import type { SavedLook } from '../looks/look-preview'
 import type { BodyPlan } from './body-plan'
 import { namesClothes } from './clothes-words'
+import { isSameOccasion } from './same-occasion'
 import { sentenceOf, worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -57,7 +58,7 @@ const MORE_OF_IT = /^ ?(?:looks|outfits|clothes|dresses)\b/
  * The one that the user calls by its name, wherever in the line. What only says what it is, as "red dress", may be any
  * such thing, unless it is "the" one.
  */
-function calledBy({ host }: Stylist, prompt: string): SavedLook | undefined {
+export function calledBy({ host }: Pick<Stylist, 'host'>, prompt: string): SavedLook | undefined {
   const line = spaced(sentenceOf(prompt))
   const isMeant = ({ name }: SavedLook) => {
     const at = line.indexOf(spaced(name))
@@ -101,8 +102,34 @@ function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefin
   if (!catalogue || !rules) return undefined
   const saved = host.savedLooks()
   const worn = OTHER.test(prompt) ? saved.findIndex(({ id }) => id === host.looks.wearing(saved)) : -1
-  return [...saved.slice(worn + 1), ...saved.slice(0, Math.max(0, worn))].find(({ selection }) => {
+  const such = [...saved.slice(worn + 1), ...saved.slice(0, Math.max(0, worn))].filter(({ selection }) => {
     const measured = measureLook(catalogue, selection)
     return hasAsked(readChange(rules, measured, 'swap_piece', prompt), measured)
   })
+  // "The outfit that we kept for the christening".
+  return such.find(({ asked = '' }) => isSameOccasion(prompt, asked)) ?? such[0]
 }
+
+const ASKS =
+  /^(?:(?:and|so|but|hey|ok|okay|um+),? )*(?:(?:what|which)\b(?!.*\b(?:wear|put|show)\b)|(is|was|are|do (?:i|we) have) )|[哪什]么?/i
+
+/** What she answers to who only asks what he has saved, or whether she wears that. Null for any other line. */
+export function tellsSaved({ host }: Stylist, { prompt = '', lang }: BodyPlan): StyleResult | null {
+  const [asks, isYesOrNo] = ASKS.exec(sentenceOf(prompt)) ?? []
+  if (!asks || !(SAVED.test(prompt) || /\bsaved\b/i.test(prompt))) return null
+  const looks = host.savedLooks()
+  const worn = looks.find(({ id }) => id === host.looks.wearing(looks))
+  if (isYesOrNo)
+    return done(
+      worn
+        ? worded(lang, `Yes, that’s “${worn.name}”.`, `对，这是“${worn.name}”。`)
+        : worded(lang, 'No, this one isn’t in My Looks.', '不是，这套不在“我的造型”里。'),
+    )
+  const names = looks.slice(0, TOLD).map(({ name }) => worded(lang, `“${name}”`, `“${name}”`))
+  return done(
+    names.length > 0
+      ? worded(lang, `In My Looks there’s ${names.join(', ')}.`, `“我的造型”里有${names.join('、')}。`)
+      : worded(lang, 'There’s nothing in My Looks yet.', '“我的造型”里还没有。'),
+  )
+}
+const TOLD = 5 // looks, the newest first

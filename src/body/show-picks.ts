@@ -99,7 +99,13 @@ export function pickByWords(sentence: string, shown: readonly ShownLook[]): numb
     const named = piece && more.length === 0 ? pieces.join(' ') : `${palette} ${title}`
     return said.every((colour) => colour.test(named)) ? [place] : []
   })
-  return hits.length === 1 ? hits[0]! : null
+  // "The purple one" is the purple dress, whatever goes with purple shoes.
+  const first = hits.filter((place) => {
+    const [hero = ''] = shown[place]!.title?.split(' & ') ?? []
+    return said.every((colour) => colour.test(hero))
+  })
+  const [place, ...others] = hits.length > 1 ? first : hits
+  return place === undefined || others.length > 0 ? null : place
 }
 
 /** "First is too white", "black is not good": not that one. */
@@ -122,3 +128,14 @@ export function chosenIn(line: string, shown: readonly ShownLook[]): number | nu
     if (place !== null) return place
   return null
 }
+
+/** "I like this one": the look that she has on, which is the last one of a show. "The one before that" isn't. */
+export const placeOnNow = (sentence: string, count: number): number | null => {
+  if (THE_ONE_BEFORE.test(sentence)) return count > 1 ? count - 2 : null
+  return ON_NOW.test(sentence) ? count - 1 : null
+}
+const THE_ONE_BEFORE = phrases(
+  '(?:the )?(?:one|look|outfit) before(?: (?:that|this|it))?|previous one',
+  '前一套|上一套',
+)
+const ON_NOW = phrases('this (?:one|look|outfit)|i (?:like|love|want) this', '这[套件个]')

@@ -49,7 +49,7 @@ const UNTOLD_BY = oneOf(
   "(?:had|have|got|need|gotta|going|used|trying|about) to|can't|couldn't|been|sat|stood|knelt|fell|went|wore|woke|spent|ended up",
   '[a-z]{2,}ed (?:the|an?|my|our|his|her|their|in|on|at|to|up|out|all|with|it|him|them|me|into|over|by)',
   "[a-z]{2,}ing\\b.* (?:is|was|are|makes?|made|hurts?|kills?|feels?|isn't|sucks?)",
-  '(?:imagine|remember|turns out|apparently|guess|thinking of)(?!.*\\byou(?:r|rself)?\\b)',
+  '(?:imagine|remember(?! (?:this|that) (?:one|look|outfit)\\b)|turns out|apparently|guess|thinking of)(?!.*\\byou(?:r|rself)?\\b)',
 )
 /** Whoever tells of an errand leaves himself out, and his things are no things of hers. */
 const ERRAND = '(?:just )?(?:bought|lost|found|broke|spilled|tried on|ran into)\\b'

@@ -144,13 +144,14 @@ export class Stylist {
   async run(asked: BodyPlan, { job = null, via = 'said', comes }: RunWith = {}): Promise<StyleResult | null> {
     const isOfClothes = asked.kind === 'look' || asked.kind === 'restyle'
     const plan = isOfClothes ? withoutGone(this, asked) : asked
-    if (isOfClothes && wantsClothes(this, plan)) return goBack(this, { ...plan, prompt: 'change back' })
-    const stays = isOfClothes ? staysAsSheIs(plan) : null
+    const known = wearKnown(this, plan)
+    if (isOfClothes && !known && wantsClothes(this, plan))
+      return goBack(this, { ...plan, prompt: 'change back' })
+    const stays = isOfClothes ? staysAsSheIs(this, plan) : null
     if (stays) {
       job?.drop()
       return stays
     }
-    const known = wearKnown(this, plan)
     if (known) {
       job?.drop()
       comes?.(true)

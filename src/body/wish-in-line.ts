@@ -25,6 +25,7 @@ const GONE = new RegExp(
   `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
   'i',
 )
+const TO_THAT = /\bback to (?:that|it|those|them)\b(?! \w+)/i
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
@@ -38,6 +39,8 @@ export function wishIn(said: string): string {
   const told = clausesSaid(line).filter(({ asks }) => !asks)
   const around = told.map(({ text }) => asNouns(text)).join(', ')
   const pieces = around.match(NAMED) ?? []
+  // "I liked the navy more, go back to that."
+  if (TO_THAT.test(asked) && (pieces.length > 0 || COLOUR.test(around))) return line
   if (COLOUR.test(asked)) {
     const one = pieces.findLast((piece) => (isPair(piece) ? PAIR : ONE).test(asked))
     if (one)

@@ -53,6 +53,25 @@ it('brings back the coat in its colour, though she has taken a pose since', asyn
   expect(wears()).toMatch(/^red v-neck dress, tan chain-trim coat/)
 })
 
+it.each([
+  ['the coat as it was before', /tan chain-trim coat/],
+  ['I liked the comfortable one more', /^white tie-front top, grey/],
+  ['I liked the red one more, go back to that', /^red v-neck dress/],
+])('finds it by what was said of it: %s', async (line, worn) => {
+  await say('something comfortable for home', 'a red dress and a tan coat', 'make the coat red')
+  await say('can I see the dress in burgundy', line)
+  expect(wears()).toMatch(worn)
+})
+
+it('says which look she likes better, and what is saved, and changes nothing', async () => {
+  await say('put on a green dress', 'save it as Anna', 'wear jeans')
+  const worn = wears()
+  expect(await say('which one do you prefer, this or Anna?')).toMatch(/^This one!|^Anna, I think/)
+  expect(await say('which looks have I saved?')).toBe('In My Looks there’s “Anna”.')
+  expect(await say('is this the one I saved?')).toBe('No, this one isn’t in My Looks.')
+  expect(wears()).toBe(worn)
+})
+
 it('keeps her new hair when an earlier dress comes back', async () => {
   await say('a green dress', 'make your hair blonde')
   const hair = her.wears()['texture:hair']

@@ -11,6 +11,7 @@ import type { LookSelection } from '../options/look-selection'
 import type { BodyPlan } from './body-plan'
 import { wornBy } from './named-change'
 import { askedOfClothes } from './said-of-clothes'
+import { isSameOccasion } from './same-occasion'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -25,37 +26,67 @@ const AS_IT_WAS = phrases(
 )
 /** "The tan one", of what she has worn in another colour. */
 const THAT_ONE = /\bthe (?:[\w-]+ ){1,2}one\b/i
+/** "No, the one with the jeans." */
+const THE_ONE_WITH = /\bthe (?:one|look|outfit) with (?:the|those)\b/i
 
 /** These change by themselves; with any other all that she wore with it comes back. */
 const APART: readonly Part[] = ['outer', 'feet', 'neck']
 
+/** "The coat as it was", to who wears it in another colour now. */
+const OTHERWISE = /\bas (?:it|they) (?:was|were)\b/i
+const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
+
 /** Something that she has had on, and that is meant again. */
 export interface WornBefore {
-  readonly place: LookPlace
+  /** Null where she still wears it. */
+  readonly place: LookPlace | null
   /** What of it comes back, in words; empty where all of it does. */
   readonly pieces: string
 }
 
 /**
- * What a line means of all that she has worn since she came: the latest with the pieces and colours that it names. Null
- * for a line that wants something new, and where she wears that now.
+ * What a line means of all that she has worn since she came: the latest with the pieces and colours that it names, or
+ * that was asked for by such words. Null for a line that wants something new.
  */
-export function wornBefore(stylist: Stylist, { prompt = '', another }: BodyPlan): WornBefore | null {
+export function wornBefore(stylist: Stylist, { prompt = '' }: BodyPlan): WornBefore | null {
   const worn = wornBy(stylist)
   const { rules } = stylist
   const said = askedOfClothes(prompt)
   const isColour = said?.isColour === true && THAT_ONE.test(prompt)
-  if (!worn || !rules || another || !(isColour || AS_IT_WAS.test(prompt))) return null
+  if (
+    !worn ||
+    !rules ||
+    NEW.test(prompt) ||
+    !(isColour || AS_IT_WAS.test(prompt) || THE_ONE_WITH.test(prompt))
+  )
+    return null
   if (said && (said.off || said.not || said.other || said.disliked || said.details.length > 0)) return null
   const words = said?.on || prompt
   const { catalogue, current } = worn
+  if (!isColour && !readChange(rules, measureLook(catalogue, current), 'swap_piece', words).named) {
+    const isIt = ({ tryOn }: LookPlace) => tryOn !== null && isSameOccasion(prompt, tryOn.prompt)
+    if (isIt(stylist.host.looks.place())) return { place: null, pieces: '' }
+    const place = stylist.worn.findLast(isIt)
+    return place ? { place, pieces: '' } : null
+  }
   const shows = (selection: LookSelection) => {
     const measured = measureLook(catalogue, selection)
-    if (said?.isColour) return heroIn(measured, said.on) !== null
+    if (said?.isColour && said.on) return heroIn(measured, said.on) !== null
     const change = readChange(rules, measured, 'swap_piece', words)
     return change.named && hasAsked(change, measured)
   }
-  if (shows(current)) return null
+  const nameOf = (selection: LookSelection) =>
+    garmentsOf(catalogue, selection)
+      ?.filter(({ id }) => idsIn(rules, words).includes(id))
+      .map((garment) => describeGarment(catalogue, selection, garment))
+      .join(' and ') ?? ''
+  if (OTHERWISE.test(prompt) && shows(current)) {
+    const isOther = ({ selection }: LookPlace) => shows(selection) && nameOf(selection) !== nameOf(current)
+    const place = stylist.worn.findLast(isOther)
+    return place ? { place, pieces: nameOf(place.selection) } : null
+  }
+  // "I liked the navy more, go back to that", after a wish for burgundy that came to nothing.
+  if (shows(current)) return stylist.missed ? { place: null, pieces: '' } : null
   const place = stylist.worn.findLast(({ selection, tryOn }) => (tryOn || !isColour) && shows(selection))
   if (!place) return null
   const { selection } = place
@@ -82,7 +113,7 @@ function heroIn({ parts, pieces }: LookMeasure, colour: string): string | null {
 /** Puts all of it on again. Her hair and her makeup stay as they are now. */
 export async function wearAgain(
   stylist: Stylist,
-  { place }: WornBefore,
+  place: LookPlace,
   lang: BodyPlan['lang'],
 ): Promise<StyleResult> {
   const { host, rules } = stylist

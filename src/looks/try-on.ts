@@ -83,6 +83,8 @@ export interface TryOnState {
 export interface SavedLook {
   readonly id: string
   readonly name: string
+  /** The words that it was made for. */
+  readonly asked?: string
   readonly selection: LookSelection
 }
 

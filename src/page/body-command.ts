@@ -1,5 +1,6 @@
 import { type BodyPlan, fromWords, type PlanKind, wishOf } from '../body/body-plan'
 import type { BodyResult, BodyRoute } from '../body/body-route'
+import { wearKnown } from '../body/known-look'
 import { lateAnswer } from '../body/late-answer'
 import { type Control, controlOf } from '../body/result-lines'
 import { langOf, sentenceOf, worded } from '../body/sentence'
@@ -59,7 +60,11 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const asked = read && isMeant(read, action, kinds) ? read : ownPlan(route, kinds[0], route.named(words))
   // Whoever guesses hears a wish even in "number 2".
   const isAnswer = !read || (read.source !== 'rules' && words.split(' ').length <= FEW_WORDS)
-  const plan = (isAnswer && lateAnswer(words)) || asked
+  // "The blue dress was far nicer" wants that back, if she has worn one.
+  const isKnown = () =>
+    action === 'look' && studios.stylist && wearKnown(studios.stylist, ownPlan(route, 'look', words)) !== null
+  const answers = isAnswer ? lateAnswer(words) : null
+  const plan = answers && !isKnown() ? answers : asked
   if (plan.kind === 'consent' && plan.answer === 'yes' && !studios.stylist?.offering)
     return answerOf(yesToNothing(words), 'consent')
   // "Tilt your head": what no pose of hers shows, a motion may.

@@ -75,5 +75,7 @@ export async function saveMyLook(
 /** One entry of My Looks, or none. A look keeps its place in the list though its name can't be read. */
 function readSavedLook(value: unknown): SavedLook[] {
   if (!isRecord(value) || typeof value.id !== 'string' || !isRecord(value.selection)) return []
-  return [{ ...value, name: typeof value.name === 'string' ? value.name : '' } as SavedLook]
+  const { name, recipe } = value
+  const asked = isRecord(recipe) && typeof recipe.prompt === 'string' ? { asked: recipe.prompt } : {}
+  return [{ ...value, name: typeof name === 'string' ? name : '', ...asked } as SavedLook]
 }
