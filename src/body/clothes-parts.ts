@@ -11,7 +11,7 @@ const SHAPE = [
 
 /** After a "no": "no, actually the green one" turns no green down, nor does "no make it green". */
 const CORRECTED =
-  '(?:(?:actually|wait|sorry|i mean) )?(?:the|make(?![- ]?up)|turn|go|put|wear|give|try|show)\\b'
+  '(?:(?:actually|wait|sorry|i mean|ok(?:ay)?) )?(?:the|back|make(?![- ]?up)|turn|go|put|wear|give|try|show)\\b'
 
 const DETAIL = `earrings?|nails?|jewel(?:le)?ry|${MADE_UP}|hair|blonde?|brunette|redhead|ginger`
 

@@ -88,6 +88,9 @@ describe('after she has put on a red dress', () => {
       'ooh camel and red, that is very autumnal, can you do it in black though',
       DRESS.replace('red', 'black'),
     ],
+    // Nothing of hers is burgundy.
+    ['what about green or no, burgundy', DRESS],
+    ['silver is a bit much, maybe black', DRESS.replace('red', 'black')],
     // She can't, or there is nothing to do.
     ['no shoes', DRESS],
     ['barefoot please', DRESS],

@@ -132,7 +132,12 @@ function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
     not: coloursIn(on).length > 0 ? '' : said.not,
     other: [said.other, disliked].filter(Boolean).join(' and '),
   }
-  const batch = changeClothes(worn, change)
+  const exact = changeClothes(worn, change)
+  // Red comes near to burgundy, and she says that it isn't.
+  const near = change.on.replace(/\b(?:burgundy|maroon|wine[- ]red|oxblood)\b/, 'red')
+  const isNear = near !== change.on && exact?.looks.length === 0
+  const closest = isNear ? changeClothes(worn, { ...change, on: near }) : null
+  const batch = closest?.looks.length ? { ...closest, notes: exact?.notes ?? [] } : exact
   // "A fancy top", to who wears a top, is another one.
   const isWorn = said.isAny && batch?.notes[0] === WORN_ALREADY
   return isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : batch

@@ -61,7 +61,7 @@ const BETWEEN = new RegExp(
   [
     '[,;:.!?…]+ +| +[-–—]+ +',
     ` +(?=(?:but|because|although|though (?=[a-z])|whereas)\\b)`,
-    ` +(?=(?:just|only) ${DETERMINED})|(?<!\\b(?:${AUXILIARY}|but|and|or|so)) +(?=not (?:with|in) ${DETERMINED})`,
+    ` +(?=(?:maybe|perhaps) (?!(?:i|he|she|they|we|it|you|not)\\b))| +(?=(?:just|only) ${DETERMINED})|(?<!\\b(?:${AUXILIARY}|but|and|or|so)) +(?=not (?:with|in) ${DETERMINED})`,
     ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
     " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
     // "Save that dress, will you?"
@@ -87,7 +87,7 @@ const WISHES = new RegExp(
     `${OPENS}not (?:(?:with|in|over|under) )?${DETERMINED}`,
     "\\b(?:i|we)(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer)\\b",
     "\\byou (?:can't|cannot|can not|shouldn't|mustn't|don't want to) (?:possibly |really )?(?:wear|go out in|keep)\\b",
-    '\\bi wonder (?:if|whether) you\\b',
+    '\\bi wonder (?:if|whether) you\\b|^(?:so |and |then )?(?!my\\b)(?:[\\w-]+ ){1,4}(?:please|pls)\\b|^(?:maybe|perhaps) (?!(?:i|he|she|they|we|it|you|not)\\b)',
     '\\bwhat (?:else |other )?(?:[a-z]+ )?(?:have you got|do you have|can you wear|would you wear)\\b',
     '\\b(?:has|have|need|needs|got) to (?:go|come off|be)\\b',
     '\\b(?:ought to|should|could|might) (?:be in|wear|have on|put on)\\b',

@@ -1,4 +1,5 @@
 import { phrases } from '../companion/phrases'
+import { isHue } from '../looks/colour-names'
 import type { LookCatalogue } from '../looks/look-catalogue'
 import { colourNotes, hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
@@ -46,6 +47,8 @@ export function nothingLike(catalogue: LookCatalogue, text: string): string {
   const request = readRequest(rules, text)
   const { wish, wished, colors, tags, hair, prints, empty } = request
   if (empty || hair || tags.size > 0 || wish.wanted.length + wish.missing.length > 0) return ''
+  // Red comes near to burgundy, but nothing comes near to sequins.
+  if (wished.length > 0 && wished.every(isHue)) return ''
   if (wished.length > 0) return colourNotes({ catalogue, rules, request }, []).join(' ')
   if (prints || colors.length > 0) return ''
   const [, style = ''] = SOMETHING.exec(text) ?? []

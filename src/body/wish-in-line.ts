@@ -20,6 +20,8 @@ const CORRECTED = new RegExp(
   `\\b(?:${HUE})(?:,? (?:or|um+|uh+|wait|actually|no|make it))*,? no,? (?=(?:${oneOf(HUE, SHADE)})\\b)`,
   'gi',
 )
+/** "Have you not got a skirt?" wants one. */
+const NOT_GOT = /\b(?:have you not|haven't you) got\b|\b(?:do you not|don't you) have\b/i
 /** "Where have your earrings gone?" */
 const GONE = new RegExp(
   `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
@@ -33,7 +35,7 @@ const DRESSES = /\b(?:something|anything|dress|ready)\b/i
  * piece that a colour is for, and the party or the cold that she is to dress for.
  */
 export function wishIn(said: string): string {
-  const line = said.replace(CORRECTED, '').replace(GONE, 'put $1 back on')
+  const line = said.replace(CORRECTED, '').replace(GONE, 'put $1 back on').replace(NOT_GOT, 'have you got')
   const asked = askedIn(line)
   if (asked === line || asNouns(asked).search(NAMED) >= 0) return asked
   const told = clausesSaid(line).filter(({ asks }) => !asks)
