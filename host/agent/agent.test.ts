@@ -257,6 +257,7 @@ it(
       [['sit on the floor', 'way comfier'], ''],
       [['sit on the floor', 'much better, save that one'], 'look'],
       [['come closer', 'is that a new top'], ''],
+      [['put on a red dress', "oh I'd wear that in a heartbeat"], ''],
       [['stand up and dance', 'do it again'], 'joyful-sway'],
       [['dance for us', 'ha, my boss dances exactly like that'], ''],
       [['put on a red dress', 'hm, which one do you prefer, this or the green one?'], ''],
@@ -301,6 +302,7 @@ it(
         'can you put a nice dress on or something a green one',
       ],
       ['strappy heels please, nude or gold', 'strappy heels please, nude or gold'],
+      ['lift your arms as if you carried a heavy bowl', 'lift your arms as if you carried a heavy bowl'],
       // Only the rest says what.
       ['I liked the red dress, put it on again', 'I liked the red dress, put it on again'],
     ],

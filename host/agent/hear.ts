@@ -2,7 +2,7 @@ import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 import { askedFor } from './asked-for'
 import { oneWish } from './one-wish'
-import { endsAsWish, isOfOthers, isOfUser, isRemark, leadsOver } from './remark'
+import { endsAsWish, forbids, isOfOthers, isOfUser, isRemark, leadsOver } from './remark'
 import { clausesOf, endsSentence, seamsIn } from './seams'
 
 /** Some words of a line that want one thing. */
@@ -152,6 +152,7 @@ function together(parts: readonly Judged[]): readonly Part[] {
 /** Wants that a clause hardly has by its form, whatever it is about: of a thousand who have them a few say it so. */
 function unlikelyFor(clause: string): RegExp | undefined {
   if (leadsOver(clause)) return /^/
+  if (forbids(clause)) return /^(?!motion (?:stop|rest)$)/
   if (isRemark(clause))
     return /^(?:look|look other|restyle|pose change|pose less|back|back earlier|motion again|act face .*|photo)$/
   if (isOfOthers(clause)) return /^(?!look (?:pick|other)$|back)/

@@ -1,3 +1,4 @@
+import { wishesIn } from '../../src/body/unfinished'
 import { isOpen, namesPiece } from './asked-for'
 import type { Judged } from './hear'
 
@@ -24,7 +25,8 @@ export function oneWish(last: Judged, part: Judged, seam: string): Judged | unde
   if (last.tool === 'talk' && isOfClothes && isOfTold(part.line, last.line)) return part
   if (part.tool !== 'look') return undefined
   // "We're off to the beach, get changed" tells for what.
-  if (last.tool === 'talk') return seam.startsWith(',') ? part : undefined
+  const tellsWhat = seam.startsWith(',') || (!/[.!?]/.test(seam) && wishesIn(last.line).size > 0)
+  if (last.tool === 'talk') return tellsWhat ? part : undefined
   // "Meh. Got anything in black?" says what the other one is to be.
   if (last.want === 'look other' && /^\W+$/.test(seam)) return part
   // "Go back to the red dress, with white shoes".

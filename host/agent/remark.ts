@@ -17,7 +17,7 @@ const TELLS = new RegExp(
       '(?:i (?:really |just |do |so )*)?(?:love|like|loving) (?:it|that|this|the|your|those|how)\\b',
       `(?:(?:so|very|really|quite|such an?|what an?|how) )*(?:${PRAISE})\\b(?: [\\w-]+)?$`,
       // "Nicer shoes" are asked for.
-      '(?:(?:so )?much|way|far|loads) (?:better|nicer|comfier|lovelier|smarter|prettier)$',
+      'better$|(?:(?:so )?much|way|far|loads) (?:better|nicer|comfier|lovelier|smarter|prettier)$',
     ].join('|'),
     ')[^,;.!?]*[.! ]*$',
   ].join(''),
@@ -49,8 +49,15 @@ const OTHERS = new RegExp(`${OPENS}${THEY_DO}${REST}`, 'i')
 /** Whether a clause tells what the user does or did: "I was hanging up the washing". */
 export const isOfUser = (clause: string): boolean => MINE.test(clause)
 
-/** Whether a clause tells what somebody else does, and nothing of her: "my boss dances exactly like that". */
-export const isOfOthers = (clause: string): boolean => OTHERS.test(clause)
+/** "I'd wear that in a heartbeat". */
+const THEIR_CLOTHES =
+  /\b(?:i|we|he|she|they)(?:['’](?:d|ll|m|ve|s|re))?(?: \w+)? (?:wear|wore|wearing|worn)\b(?!.*\b(?:you|your|u|ur|yourself)\b)[^,.;!?]*$/i
+
+/** Whether a clause tells what somebody else does or wears, and nothing of her: "my boss dances exactly like that". */
+export const isOfOthers = (clause: string): boolean => OTHERS.test(clause) || THEIR_CLOTHES.test(clause)
+
+/** Whether she is to leave what she is about to do: "no wait, don't". */
+export const forbids = (clause: string): boolean => /\b(?:don['’]?t|do not)\W*$/i.test(clause)
 
 /** "Is that all you've got?" wants more. */
 const WONDERS =

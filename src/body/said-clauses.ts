@@ -63,7 +63,7 @@ const BETWEEN = new RegExp(
     ` +(?=(?:but|because|although|though (?=[a-z])|whereas)\\b)`,
     ` +(?=(?:maybe|perhaps) (?!(?:i|he|she|they|we|it|you|not)\\b))| +(?=(?:just|only) ${DETERMINED})|(?<!\\b(?:${AUXILIARY}|but|and|or|so)) +(?=not (?:with|in) ${DETERMINED})`,
     ` +(?=${JOINS} (?:${oneOf(SUBJECT_AND_VERB, ORDER)}))`,
-    " +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
+    "(?<!\\b(?:as|even)) +(?=if (?:there|it|that|you|i)\\b)|(?<!\\b(?:and|but|so|or|what|if|as)) +(?=i(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer|say)\\b)",
     // "Save that dress, will you?"
     "(?<=\\b(?:will|would|can|could) you) +(?=(?:don't|i|it|and|but)\\b)",
     `${BEFORE} +(?=${SUBJECT_AND_VERB})`,
