@@ -67,7 +67,7 @@ const IN_OTHER_WAYS = new RegExp(
 
 /** "Now the other leg", "the same but on the other side": the pose that she is in, the other way round. */
 const OTHER_SIDE = phrases(
-  'other (?:leg|foot|knee|arm|hand|hip|side|way (?:a?round))|other way(?=[ .!?]*$)',
+  'other (?:leg|foot|knee|arm|hand|hip|side|way (?:a?round))|other way(?=[ .!?]*$)|(?:switch|swap|change) (?:your )?(?:sides|legs|feet|arms|hands)',
   '换[只条边]?[手腿脚边]|另一[只条边]',
 )
 const STANDS: readonly string[] = ['stand']

@@ -775,7 +775,7 @@ it('keeps the legs of a pose for other arms, and takes it the other way round', 
   const lunge = knees()
   await ask('arms up')
   expect([her.poses.preview?.name, knees()]).toEqual(['Overhead stretch', lunge])
-  expect(await text('now the other leg')).toBe('Here I am: overhead stretch, the other way round.')
+  expect(await text('now switch sides')).toBe('Here I am: overhead stretch, the other way round.')
   expect(knees()).toEqual(lunge.toReversed())
   await ask('stand up and cross your arms')
   expect(Math.max(...knees())).toBeLessThan(30)
