@@ -31,13 +31,17 @@ export type OnComing = (isAsAsked: boolean) => void
 export const keptOn = (lang: BodyPlan['lang']): StyleResult =>
   done(worded(lang, 'Okay, I’ll keep this on.', '好的，那我就穿这套。'))
 
+/** "I think that one is right", of what she has on. */
+const SETTLES =
+  /\b(?:that|this|it)(?: one)?(?:'s| is) (?:right|perfect|the one)[ .!]*$|\bthat stays\b|\b(?:stick|stay) with (?:that|this|it)\b/i
+
 /** What she answers to a line about her clothes that changes none. Null for any other. */
-export function staysAsSheIs(stylist: Stylist, plan: BodyPlan): StyleResult | null {
+export function staysAsSheIs(stylist: Stylist, plan: BodyPlan, isKnown = false): StyleResult | null {
   const { another, prompt = '', lang } = plan
   const told = tellsWhichIsBetter(stylist, plan) ?? tellsSaved(stylist, plan)
   if (told) return told
   if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
-  return !another && asksToKeep(prompt) ? keptOn(lang) : null
+  return !another && !isKnown && (asksToKeep(prompt) || SETTLES.test(prompt)) ? keptOn(lang) : null
 }
 
 const GONE = new RegExp(

@@ -7,11 +7,34 @@ import type { Stylist } from './stylist'
 import { asksForUsual, wearUsual } from './usual-clothes'
 import { wearAgain, wornBefore } from './worn-before'
 
+/** "Date night, but without the coat." */
+const BUT = /^(.+?),? (?:but|only)(?: this time)? ((?:in|with|without|no|not)\b.+)$/i
+
+/** The same, with what is to be otherwise this time. */
+export function wearKnown(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>) | null {
+  const [, prompt, otherwise] = BUT.exec(plan.prompt ?? '') ?? []
+  if (!prompt || !otherwise) return knownIn(stylist, plan)
+  const known = knownIn(stylist, { ...plan, prompt })
+  if (!known) return null
+  return async () => {
+    const worn = await known()
+    if (!worn.ok) return worn
+    const { lang } = plan
+    const changed = await restyle(stylist, {
+      kind: 'restyle',
+      direction: 'swap_piece',
+      prompt: otherwise,
+      lang,
+    })
+    return changed.ok || changed.cancelled ? changed : worn
+  }
+}
+
 /**
  * Puts on what a line means of the clothes that she has had on before: her own, one of My Looks, or what she wore
  * earlier, as it was. Null for a line that wants something new, or only back.
  */
-export function wearKnown(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>) | null {
+function knownIn(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>) | null {
   if (plan.kind !== 'look' && plan.kind !== 'restyle' && plan.kind !== 'back') return null
   if (asksForUsual(plan)) return () => wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return () => wearSaved(stylist, plan)

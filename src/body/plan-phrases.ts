@@ -86,7 +86,7 @@ export const SHOW = phrases(
     [
       'show me (?:(?:some|a few|several|your|more|different|a couple of) )?',
       // "Options for the flight" are no clothes.
-      '(?:(?:options|choices|styles)(?! (?:for|to|of|on|about|in)\\b)|(?:(?!how|what)[^ ]+ ){0,2}(?:outfits|looks))',
+      '(?:(?:options|choices|styles|possibilities)(?! (?:for|to|of|on|about|in)\\b)|(?:(?!how|what)[^ ]+ ){0,3}(?:outfits|looks|fits))',
     ].join(''),
     'give me (?:some|a few|several|more|[2-4]) (?:[^ ]+ )?outfits|fashion show|runway|catwalk|a few (?:options|outfits|looks)',
     '(?:show(?: me)?|present|open|look (?:in|into|through)|go through) (?:all )?your (?:whole )?(?:wardrobe|closet|clothes|dresses)',

@@ -19,8 +19,11 @@ function nameIn(prompt: string): string {
   return NO_NAME.test(name) ? '' : name
 }
 
-/** "No, call it Friday", of what she shows or has just saved. Nobody calls it a day with her. */
+/** "No, call it Friday", "save as Friday", of what she shows or has just saved. Nobody calls it a day with her. */
 export const givesName = (sentence: string): boolean =>
+  /\bsave (?:(?:it|this|that|them) )?(?:as|under) (?!well\b)|\bsave (?:the whole thing|everything|all of it)\b/i.test(
+    sentence,
+  ) ||
   /\b(?:call|name) (?:it|this one|that one)(?! (?:an?|off|quits|even|what|whatever)\b),? +\S/i.test(sentence)
 
 /** Keeps the pose or the look on show. */

@@ -147,7 +147,7 @@ export class Stylist {
     const known = wearKnown(this, plan)
     if (isOfClothes && !known && wantsClothes(this, plan))
       return goBack(this, { ...plan, prompt: 'change back' })
-    const stays = isOfClothes ? staysAsSheIs(this, plan) : null
+    const stays = isOfClothes ? staysAsSheIs(this, plan, known !== null) : null
     if (stays) {
       job?.drop()
       return stays

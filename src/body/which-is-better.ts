@@ -11,7 +11,7 @@ import type { Stylist } from './stylist'
 
 const WHICH = phrases(
   [
-    'which (?:[\\w]+ ){0,3}?(?:do|did|would) you (?:like|prefer|think|choose|pick)|which (?:one )?(?:is|was|looks?|looked|suits?) (?:you )?(?:better|nicer|best)',
+    'which (?:[\\w]+ ){0,3}?(?:do|did|would) you (?:like|prefer|think|choose|pick)|which (?:one |of (?:[\\w]+ ){1,3})?(?:is|was|looks?|looked|suits?) (?:you )?(?:better|nicer|best)',
     '|compare (?:it|this|that|them|these|those)\\b|do you (?:like|prefer) [^?]+ (?:or|better|more)',
   ].join(''),
   '你(?:更|比较|最)?喜欢哪|哪[套个件](?:更|比较|最)',

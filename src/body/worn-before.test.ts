@@ -87,4 +87,6 @@ it('keeps a look by the name that the user gives it, and finds it by that', asyn
   expect(await say('no, call it revenge dress')).toBe('Saved as “revenge dress”.')
   await say('wear jeans', 'let me see the revenge dress again')
   expect(wears()).toBe(GREEN)
+  await say('revenge dress but in red')
+  expect(wears()).toBe(GREEN.replace('green', 'red'))
 })

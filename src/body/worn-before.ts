@@ -2,6 +2,7 @@ import { phrases } from '../companion/phrases'
 import { colorName } from '../looks/colour-names'
 import { hasAsked, readChange } from '../looks/compare-looks'
 import { wornName } from '../looks/describe-look'
+import { SHOES } from '../looks/garment-wishes'
 import { describeGarment, type LookMeasure, measureLook } from '../looks/look-measure'
 import { readRequest } from '../looks/look-request'
 import type { LookRules, Part } from '../looks/look-rules'
@@ -63,11 +64,19 @@ export function wornBefore(stylist: Stylist, { prompt = '' }: BodyPlan): WornBef
   if (said && (said.off || said.not || said.other || said.disliked || said.details.length > 0)) return null
   const words = said?.on || prompt
   const { catalogue, current } = worn
+  if (SHOES.test(words) && idsIn(rules, words).length === 0) {
+    const shoesIn = (selection: LookSelection) => {
+      const shoes = garmentsOf(catalogue, selection)?.find(({ part }) => part === 'feet')
+      return shoes ? describeGarment(catalogue, selection, shoes) : ''
+    }
+    const place = stylist.worn.findLast(({ selection }) => shoesIn(selection) !== shoesIn(current))
+    return place ? { place, pieces: shoesIn(place.selection) } : null
+  }
   if (!isColour && !readChange(rules, measureLook(catalogue, current), 'swap_piece', words).named) {
     const isIt = ({ tryOn }: LookPlace) => tryOn !== null && isSameOccasion(prompt, tryOn.prompt)
-    if (isIt(stylist.host.looks.place())) return { place: null, pieces: '' }
-    const place = stylist.worn.findLast(isIt)
-    return place ? { place, pieces: '' } : null
+    const { looks } = stylist.host
+    const place = stylist.worn.findLast((one) => isIt(one) && !looks.isAt(one)) ?? null
+    return place || isIt(looks.place()) ? { place, pieces: '' } : null
   }
   const shows = (selection: LookSelection) => {
     const measured = measureLook(catalogue, selection)

@@ -89,7 +89,9 @@ function newLook(
 /** "Black sneakers" is what came last, and no name for all that she wears. */
 function nameOf(catalogue: LookCatalogue, { title }: LookRecord, worn: LookSelection): string {
   const whole = wornName(catalogue, worn)
-  return whole.toLowerCase().includes(title.toLowerCase()) ? whole : title
+  // "No scarf" is what has changed, and no name for what she wears.
+  const isLess = whole !== '' && /^no /i.test(title)
+  return isLess || whole.toLowerCase().includes(title.toLowerCase()) ? whole : title
 }
 
 /** The look is saved, whatever becomes of the memory. */
