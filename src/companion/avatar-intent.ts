@@ -132,7 +132,7 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
     'wave',
     whole(
       '(?:give|do)(?: (?:me|us))? an? (?:(?:little|big|quick|friendly) )?wave',
-      'wave(?: (?:(?:to|at) me|hello))?(?: with your (?:right )?hand)?|say (?:hi|hello)',
+      'wave(?: (?:(?:to|at) (?:me|us|him|her|them|every(?:body|one)|my [a-z]+)|hello))?(?: with your (?:right )?hand)?|say (?:hi|hello)',
       '挥(?:个|一?下)?手|打[个声]?招呼|说你好|问个好',
     ),
   ],

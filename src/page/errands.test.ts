@@ -77,6 +77,7 @@ it.each([
   ],
   // As a call hears it, without marks.
   ['my sister is here strike a pose and then wave', ['pose', 'wave']],
+  ['wave to him and then strike a pose please', ['wave', 'pose']],
   ['okay wave no wait take a bow', ['formal-bow']],
   ['can you kneel down actually no wave', ['wave']],
 ])('does one thing after the other, and says what she can’t: %s', async (text, deeds) => {
