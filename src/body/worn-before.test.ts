@@ -56,9 +56,15 @@ it('brings back the coat in its colour, though she has taken a pose since', asyn
 it.each([
   ['the coat as it was before', /tan chain-trim coat/],
   ['I liked the comfortable one more', /^white tie-front top, grey/],
+  ['I preferred the shoes you had on', /^red v-neck dress, red chain-trim coat, (?!black strap heels)/],
   ['I liked the red one more, go back to that', /^red v-neck dress/],
 ])('finds it by what was said of it: %s', async (line, worn) => {
-  await say('something comfortable for home', 'a red dress and a tan coat', 'make the coat red')
+  await say(
+    'something comfortable for home',
+    'a red dress and a tan coat',
+    'make the coat red',
+    'black heels',
+  )
   await say('can I see the dress in burgundy', line)
   expect(wears()).toMatch(worn)
 })

@@ -2,7 +2,6 @@ import { phrases } from '../companion/phrases'
 import { colorName } from '../looks/colour-names'
 import { hasAsked, readChange } from '../looks/compare-looks'
 import { wornName } from '../looks/describe-look'
-import { SHOES } from '../looks/garment-wishes'
 import { describeGarment, type LookMeasure, measureLook } from '../looks/look-measure'
 import { readRequest } from '../looks/look-request'
 import type { LookRules, Part } from '../looks/look-rules'
@@ -33,8 +32,8 @@ const THE_ONE_WITH = /\bthe (?:one|look|outfit) with (?:the|those)\b/i
 /** These change by themselves; with any other all that she wore with it comes back. */
 const APART: readonly Part[] = ['outer', 'feet', 'neck']
 
-/** "The coat as it was", to who wears it in another colour now. */
-const OTHERWISE = /\bas (?:it|they) (?:was|were)\b/i
+/** "The coat as it was", "the shoes you had on", to who wears another one now, or the same in another colour. */
+const OTHERWISE = /\bas (?:it|they) (?:was|were)\b|\byou (?:had on|wore|were wearing)\b/i
 const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
 
 /** Something that she has had on, and that is meant again. */
@@ -64,14 +63,6 @@ export function wornBefore(stylist: Stylist, { prompt = '' }: BodyPlan): WornBef
   if (said && (said.off || said.not || said.other || said.disliked || said.details.length > 0)) return null
   const words = said?.on || prompt
   const { catalogue, current } = worn
-  if (SHOES.test(words) && idsIn(rules, words).length === 0) {
-    const shoesIn = (selection: LookSelection) => {
-      const shoes = garmentsOf(catalogue, selection)?.find(({ part }) => part === 'feet')
-      return shoes ? describeGarment(catalogue, selection, shoes) : ''
-    }
-    const place = stylist.worn.findLast(({ selection }) => shoesIn(selection) !== shoesIn(current))
-    return place ? { place, pieces: shoesIn(place.selection) } : null
-  }
   if (!isColour && !readChange(rules, measureLook(catalogue, current), 'swap_piece', words).named) {
     const isIt = ({ tryOn }: LookPlace) => tryOn !== null && isSameOccasion(prompt, tryOn.prompt)
     const { looks } = stylist.host
