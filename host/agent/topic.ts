@@ -25,6 +25,10 @@ const ASKED =
  * fits anything of the kind was right more often.
  */
 const SURE = 0.3
+/** The same for what would be out of place: a list of her tricks after sad news, or pity for who laughs. */
+const VERY_SURE = 0.6
+/** So likely something sad was said, for a laugh before it to be a brave one. */
+const SAD_ENOUGH = 0.85
 /** Within a mood that is clear, a section this likely was never wrong. */
 const LIKELY = 0.12
 
@@ -94,23 +98,30 @@ export async function topicOf(
     likeliestOf(asked, (topic) => ASKED.test(topic)),
   ]
   const [topic, chance] = chances.reduce((best, next) => (next[1] > best[1] ? next : best))
-  if (chance > SURE && !(isSad && CAREFREE.test(topic))) return [inPlace(topic, thoughts.at(-1)), chance]
+  const kinds = grouped(rest, moodOf)
+  const isLaughing = LAUGHS.test(line) && (kinds.get('news hard') ?? 0) < SAD_ENOUGH
+  const isOff = (isSad && CAREFREE.test(topic)) || (isLaughing && moodOf(topic) === 'news hard')
+  if (chance > (isOff ? VERY_SURE : SURE)) return [inPlace(topic, line, thoughts.at(-1)), chance]
   if (question) return ['asked', 0]
-  const moods = [...grouped(rest, moodOf)].flatMap(([mood, share]): readonly [string, number][] =>
-    mood ? [[mood, share / (isSad && mood === 'news bright' ? BRIGHTER : MOODS[mood].from)]] : [],
+  const moods = [...kinds].flatMap(([mood, share]): readonly [string, number][] =>
+    mood && !(isLaughing && mood === 'news hard')
+      ? [[mood, share / (isSad && mood === 'news bright' ? BRIGHTER : MOODS[mood].from)]]
+      : [],
   )
   const [mood, clear] = likeliestOf(new Map(moods))
   if (clear > 1) {
     const [one, likely] = likeliestOf(rest, (section) => moodOf(section) === mood)
     return [likely > LIKELY ? one : mood, 0]
   }
-  if (LAUGHS.test(line)) return ['news scene', 0]
+  if (isLaughing) return ['news scene', 0]
   return [isSad ? 'news mixed' : 'listening', 0]
 }
 
-/** "Why?" is about the last that she did, or couldn't do. */
-function inPlace(topic: string, last: Thought | undefined): string {
-  if (topic !== 'likes why' || !last) return topic
+/** "Why is it red?" is about the last that she did, or couldn't do. */
+const WHY = /^\W*(?:(?:and|but|so) )?(?:why|how come)\b.{0,20}$|^(?:为什么|怎么).{0,8}$/i
+
+function inPlace(topic: string, line: string, last: Thought | undefined): string {
+  if (!last || (topic !== 'likes why' && !WHY.test(line))) return topic
   const deed = last.deeds.at(-1)
   if (deed?.isRefused || /^unable\b/.test(last.topic)) return 'likes why not'
   return deed?.tool === 'look' || deed?.tool === 'pick' ? 'likes why worn' : topic
