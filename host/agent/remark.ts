@@ -15,9 +15,9 @@ const TELLS = new RegExp(
     [
       `${SUBJECT}(?:['’](?:s|re|ve)| is| are| was| were| looks?| looked| suits?| suited| feels?| felt| never| always| takes| makes| goes| reminds) \\w`,
       '(?:i (?:really |just |do |so )*)?(?:love|like|loving) (?:it|that|this|the|your|those|how)\\b',
-      `(?:(?:so|very|really|quite|such an?|what an?|how) )*(?:${PRAISE})\\b(?: [\\w-]+)?$`,
+      `(?:(?:so|very|really|quite|such an?|what an?|how) )*(?:${PRAISE})\\b(?: [\\w-]+)?(?=\\W*$)`,
       // "Nicer shoes" are asked for.
-      'better$|(?:(?:so )?much|way|far|loads) (?:better|nicer|comfier|lovelier|smarter|prettier)$',
+      'better(?=\\W*$)|(?:(?:so )?much|way|far|loads) (?:better|nicer|comfier|lovelier|smarter|prettier)(?=\\W*$)',
     ].join('|'),
     ')[^,;.!?]*[.! ]*$',
   ].join(''),
