@@ -215,6 +215,13 @@ describe('outside a call', () => {
     expect([her.read.at(-1), her.wears().body]).toEqual(['Back to how I was.', 'Ps007.stand'])
   })
 
+  it('leaves it to the agent of a call to say that she is at it', async () => {
+    her.calling = true
+    void her.route.run({ kind: 'look', prompt: 'a red dress' }, { via: 'pushed' })
+    await pass(1000)
+    expect(her.read).toEqual([expect.stringMatching(/^Here you go/)])
+  })
+
   it('promises no pose that nobody can write for her', async () => {
     her.poses.writes = () => false
     void her.route.run({ kind: 'pose', prompt: 'melt like a candle' })

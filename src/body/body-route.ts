@@ -61,6 +61,8 @@ export interface BodyRouteOptions {
   }
   /** Says a text to the voice model; false when no call is on. */
   tellHer(text: string): boolean
+  /** A call is on. Whoever hands a request on in it has words of its own for setting about it. */
+  calling(): boolean
   /** Her line outside a call. */
   answer(text: string): void
   /** The user's turns so far. */
@@ -261,7 +263,8 @@ export class BodyRoute {
     }
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const open = (isAsAsked = true) => {
-      const opening = via === 'call' ? '' : openingLine(plan, isAsAsked)
+      const isSaid = via === 'call' || (via === 'pushed' && host.calling())
+      const opening = isSaid ? '' : openingLine(plan, isAsAsked)
       if (opening) host.answer(opening)
     }
     // Of new clothes she promises nothing before she knows that she has them, and of no pose that nobody here can write.

@@ -154,6 +154,7 @@ export function makeRoute(page: Page): BodyRoute | null {
         }
       },
       tellHer: (text) => page.call.tellHer(text),
+      calling: () => page.call.on,
       answer: (text) => studios.answer(text),
       count: () => page.call.turn,
       speaking(how) {
