@@ -15,6 +15,8 @@ const FEELING = new Map([
 const MADE_FOR = 8000
 /** How much larger it is than one that she only feels, of which little is seen in a small picture. */
 const MADE_LARGER = 1.5
+/** These open her mouth or bite her lip as far as it goes: larger, her teeth came apart. */
+const AS_LARGE_AS_GOES: ReadonlySet<string> = new Set(['silly', 'flirty'])
 
 /** Her face and voice. */
 export const faceCommands = (page: Page) => ({
@@ -81,7 +83,7 @@ export function relax({ face, loop }: Page): void {
 
 /** Has her make a face for somebody to see. False when nothing has that name, or her face has no shapes for it. */
 export const makeFace = (page: Page, name: string, madeFor = MADE_FOR, intensity = 1): boolean =>
-  show(page, name, { madeFor, intensity: MADE_LARGER * intensity })
+  show(page, name, { madeFor, intensity: intensity * (AS_LARGE_AS_GOES.has(name) ? 1 : MADE_LARGER) })
 
 function show(page: Page, name: string, settings: Parameters<FaceDirector['show']>[3]): boolean {
   const { avatar } = page
