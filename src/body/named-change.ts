@@ -139,7 +139,7 @@ function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
   const closest = isNear ? changeClothes(worn, { ...change, on: near }) : null
   const batch = closest?.looks.length ? { ...closest, notes: exact?.notes ?? [] } : exact
   // "A fancy top", to who wears a top, is another one.
-  const isWorn = said.isAny && batch?.notes[0] === WORN_ALREADY
+  const isWorn = said.isAny && coloursIn(on).length === 0 && batch?.notes[0] === WORN_ALREADY
   return isWorn ? changeClothes(worn, { ...change, on: '', other: said.on }) : batch
 }
 

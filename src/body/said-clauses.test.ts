@@ -41,6 +41,11 @@ it.each([
   ['I have been thinking about those shoes I should say black would be safer', /black shoes would be safer$/],
   ['my mum wore a blue coat it is freezing here put something on', /freezing here, put something on$/],
   ['it is freezing, dress for that', /^it is freezing/],
+  [
+    'my arms are cold so I wonder whether you have a cardigan you could slip on over the top, navy for preference',
+    /could you wear a cardigan, navy$/,
+  ],
+  ['red on red is too much. A black coat.', /^A black coat/],
 ])('says what is meant with what is told around it: %s', (line, wish) => {
   expect(wishIn(line)).toMatch(wish)
 })

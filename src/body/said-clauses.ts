@@ -77,7 +77,7 @@ const BETWEEN = new RegExp(
 )
 
 const OPENERS =
-  'oh|ah|ooh|aw|well|but|and|so|ok|okay|no|nah|yes|yeah|hm+|um+|uh+|u+f+|phew|er+|ha|haha|lol|dear|love|just|maybe|perhaps|definitely|please|now|then|right|there|good|great|lovely|perfect|fair enough|not bad|blimey|thanks|thank you|only'
+  'oh|ah|ooh|aw|ew+|ugh|well|but|and|so|ok|okay|no|nah|yes|yeah|hm+|um+|uh+|u+f+|phew|er+|ha|haha|lol|dear|love|just|maybe|perhaps|definitely|please|now|then|right|there|good|great|lovely|perfect|fair enough|not bad|blimey|thanks|thank you|only'
 const OPENS = `^(?:(?:${OPENERS})\\b[ ,]*)*`
 /** "Ha, right": it opens a line, and wants nothing. */
 const ONLY_OPENS = new RegExp(`${OPENS}(?:not (?!${DETERMINED}).*)?$`, 'i')
@@ -127,10 +127,14 @@ export function clausesSaid(typed: string): readonly SaidClause[] {
     // "Colour? No, take them off": she hears her own word again.
     const isEcho = /^\?/.test(line.slice(to)) && text.split(' ').length <= ECHO
     const last = clauses.at(-1)
+    // "Red on red is too much. A black coat."
+    const isNew =
+      last !== undefined && /[.!]/.test(line.slice(last.to, from)) && NEW_THING.test(text) && !VERB.test(text)
     // "Camel and red, that's very autumnal" is only remarked on.
     if (last && REMARKS.test(text) && line[last.to] === ',' && !isWish(last.text))
       clauses[clauses.length - 1] = { ...last, asks: false }
-    if (text) clauses.push({ text, from, to: from + text.length, asks: !isEcho && asksIn(text, clauses) })
+    if (text)
+      clauses.push({ text, from, to: from + text.length, asks: !isEcho && (isNew || asksIn(text, clauses)) })
   }
   for (const { 0: mark, index } of line.matchAll(BETWEEN)) end(index, index + mark.length)
   end(line.length, line.length)
@@ -141,6 +145,7 @@ export function clausesSaid(typed: string): readonly SaidClause[] {
 const plain = (line: string) => line.replace(/[‘’]/g, "'")
 
 const ECHO = 2 // words
+const NEW_THING = /^(?:an?|the|some|your) /i
 const REMARKS = /^(?:that|it|this|those|they)(?:'s|'re| is| are| looks?) (?!the (?:one|look)\b)/i
 /** "Oh, with brown boots no." */
 const DENIED = / (?:no|nope|nah)$/i

@@ -26,6 +26,9 @@ const ANSWER = 8 // words
 const OF_THEMSELVES = /\b(?:i|we) (?:look|looked|wear|wore)\b/i
 const OF_WORDS =
   /\b(?:tell|sing|read) (?:me|us|another|a)\b|\b(?:joke|riddle|poem|fairy ?tale)\b|[讲说](?:一?个|点)|笑话|故事|唱/i
+/** "It's brown, but actually leave it." */
+const LEAVES_IT =
+  /^(?:(?:no|but|actually|just|please|ok(?:ay)?|and),? )*(?:leave|keep) (?:it|that|them)(?: (?:like that|as it is|on|so))?[ .!]*$/i
 const QUESTION_STANDS = 180_000 // ms
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
@@ -103,6 +106,8 @@ export class SentenceReader {
       return index === null ? null : { ...toldByRules(sentenceOf(said)), kind: 'pick', index }
     }
     const whole = this.newest.includes(line) ? this.newest : line
+    if (isHers && LEAVES_IT.test(this.named(whole)))
+      return { ...toldByRules(sentenceOf(line)), kind: 'consent', answer: 'no' }
     if (!this.host.before())
       return pick(line) ?? this.whereSheSits(rulesPlan(text, context)) ?? (isHers ? pick(whole) : null)
     const intent = classifyBody(text, context)

@@ -110,7 +110,7 @@ export function pickByWords(sentence: string, shown: readonly ShownLook[]): numb
 
 /** "First is too white", "black is not good": not that one. */
 const TURNS_DOWN = /\b(?:too|not|no|never|hate|less|worse|ugly|boring)\b|n't\b|[不太]/i
-const SHORT = 90 // characters
+const SHORT = 140 // characters
 const OF_OTHERS = /\b(?:my|he|she|they|his|her|their)\b/i
 
 /** The place of the look that a line chooses in one of its clauses, whatever it says of the others. Null without one. */

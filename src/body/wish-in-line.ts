@@ -22,6 +22,11 @@ const CORRECTED = new RegExp(
 )
 /** "Have you not got a skirt?" wants one. */
 const NOT_GOT = /\b(?:have you not|haven't you) got\b|\b(?:do you not|don't you) have\b/i
+const WONDERS = /\bi wonder (?:if|whether) you (?:have|had|'ve got)\b/i
+const PREFERABLY =
+  / (?:for preference|ideally|preferably|if (?:possible|you(?: have|'ve got) (?:one|any|them|it)))\b/i
+/** Said of what is worn over the rest, it names no top. */
+const TO_SLIP_ON = / you (?:could|can) (?:slip|pop|put|throw) on(?: over (?:the top|it|that))?\b/i
 /** "Where have your earrings gone?" */
 const GONE = new RegExp(
   `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
@@ -35,7 +40,13 @@ const DRESSES = /\b(?:something|anything|dress|ready)\b/i
  * piece that a colour is for, and the party or the cold that she is to dress for.
  */
 export function wishIn(said: string): string {
-  const line = said.replace(CORRECTED, '').replace(GONE, 'put $1 back on').replace(NOT_GOT, 'have you got')
+  const line = said
+    .replace(CORRECTED, '')
+    .replace(GONE, 'put $1 back on')
+    .replace(NOT_GOT, 'have you got')
+    .replace(WONDERS, 'could you wear')
+    .replace(TO_SLIP_ON, '')
+    .replace(PREFERABLY, '')
   const asked = askedIn(line)
   if (asked === line || asNouns(asked).search(NAMED) >= 0) return asked
   const told = clausesSaid(line).filter(({ asks }) => !asks)
