@@ -201,7 +201,7 @@ async function wantsAfter(said: string): Promise<Chances> {
   if (named !== line) {
     const wants = await wantsOf(named)
     const [want, chance] = likeliest(wants)
-    if (chance > NAMED && !TALK.has(want) && !LEANING.has(want)) return wants
+    if (chance > NAMED && want !== 'motion none' && !TALK.has(want) && !LEANING.has(want)) return wants
   }
   return wantsOf(line)
 }
