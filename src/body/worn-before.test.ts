@@ -39,6 +39,7 @@ const GREEN = 'green v-neck dress, silver strap heels'
 it.each([
   ['put the green dress back', GREEN],
   ['the green dress was nicer', GREEN],
+  ['no i liked the green one better', GREEN],
   // Only these had changed by themselves.
   ['the silver heels again', 'white tie-front top, white chain-belt jeans, silver strap heels'],
   ['put on a green dress', 'green v-neck dress, black sneakers'],

@@ -34,6 +34,7 @@ const APART: readonly Part[] = ['outer', 'feet', 'neck']
 
 /** "The coat as it was", "the shoes you had on", to who wears another one now, or the same in another colour. */
 const OTHERWISE = /\bas (?:it|they) (?:was|were)\b|\byou (?:had on|wore|were wearing)\b/i
+const NO = /^(?:no|nope|nah)\b,? */i
 const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
 
 /** Something that she has had on, and that is meant again. */
@@ -48,7 +49,9 @@ export interface WornBefore {
  * What a line means of all that she has worn since she came: the latest with the pieces and colours that it names, or
  * that was asked for by such words. Null for a line that wants something new.
  */
-export function wornBefore(stylist: Stylist, { prompt = '' }: BodyPlan): WornBefore | null {
+export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): WornBefore | null {
+  // "No I liked the green one better" turns down what she wears, and not the green.
+  const prompt = AS_IT_WAS.test(line) ? line.replace(NO, '') : line
   const worn = wornBy(stylist)
   const { rules } = stylist
   const said = askedOfClothes(prompt)
