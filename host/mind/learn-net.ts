@@ -11,7 +11,7 @@ const LEFT_OUT = 0.2
 /** How often it goes through all examples: the fewer they are, the more often. */
 const roundsFor = (examples: number): number => Math.max(12, Math.round(60_000 / examples))
 /** A trait that fewer examples have tells nothing of the next sentence. */
-const fewestOf = (examples: number): number => (examples > 50_000 ? 3 : 2)
+const fewestOf = (examples: number): number => (examples > 50_000 ? 4 : 2)
 /** Any will do: the same examples always teach the same. */
 const SEED = 1
 
