@@ -415,6 +415,9 @@ it.each([
   [['dye your hair brown', 'no, red', 'darker'], 'make your hair darker'],
   [['把头发染成棕色', '再深一点'], '头发再深一点'],
   [['put your hair up', 'make it blonde', 'a bit darker'], 'make your hair darker'],
+  [['can you tie your hair up', 'ooh can you, go grey like me then'], 'make the hair grey'],
+  [['make your hair grey', 'no, have your brown back'], 'put the brown hair back'],
+  [['heels please', 'navy', 'the dress, not the shoes'], 'make your dress navy'],
   [['smoky eyes please', 'too much'], 'make your smoky eyes lighter'],
   [['more eyeliner', "that's loads, tone it down"], 'less eyeliner'],
   [['swap your top for a black one', 'and the trousers', 'shoes too'], 'make the shoes black'],
@@ -435,4 +438,31 @@ it('hears "yes" to her latest question, however long the user thought about it, 
   her.route.overhear('what time is it')
   her.route.overhear('yes')
   expect(her.route.rules('yes')).toBeNull()
+})
+
+describe('in a gold dress', () => {
+  beforeEach(async () => {
+    await say('put on a gold dress')
+  })
+
+  it.each([
+    ['I meant a hoodie and some sneakers', /^\w+ tie-front top, denim chain-belt jeans, white sneakers/],
+    ['see these trainers with a dress, put some heels on', /^gold v-neck dress, \w+ strap heels/],
+    [
+      'that dress with sneakers, lol. just a black tee and jeans',
+      /^black tie-front top, denim chain-belt jeans/,
+    ],
+  ])('wears what she can of it: %s', async (line, worn) => {
+    await say(line)
+    expect(wears()).toMatch(worn)
+  })
+
+  it('has her own hair back, and keeps her clothes', async () => {
+    await say('make your hair red')
+    await say('put on a blue dress')
+    const dressed = wears()
+    await say('put your hair back how it was')
+    expect(her.wears()).not.toHaveProperty('texture:hair')
+    expect(wears()).toBe(dressed)
+  })
 })

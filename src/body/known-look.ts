@@ -1,6 +1,7 @@
 import type { BodyPlan } from './body-plan'
 import { keptOn, restyle } from './change-look'
 import { AT_FIRST, goBack } from './go-back'
+import { hairBefore, putHairBack } from './hair-back'
 import { asksForSaved, wearSaved } from './saved-looks'
 import type { StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -38,6 +39,8 @@ function knownIn(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>)
   if (plan.kind !== 'look' && plan.kind !== 'restyle' && plan.kind !== 'back') return null
   if (asksForUsual(plan)) return () => wearUsual(stylist, plan)
   if (asksForSaved(stylist, plan)) return () => wearSaved(stylist, plan)
+  const hair = hairBefore(stylist, plan)
+  if (hair) return () => putHairBack(stylist, hair, plan.lang)
   if (plan.kind !== 'back' && AT_FIRST.test(plan.prompt ?? '')) return () => goBack(stylist, plan)
   const before = wornBefore(stylist, plan)
   if (!before) return null

@@ -172,7 +172,7 @@ function shareOf(phrase: Phrase, mode: Mode): Share {
   if (mode === 'on' || (mode === 'other' && colours)) {
     // "The green one with boots" is green, and not the boots.
     const isWhole = !pieces && WHOLE.test(textOf(before, 'it'))
-    const isPair = /\bones\b/.test(textOf(before, 'it'))
+    const isPair = /\b(?:ones|pair)\b/.test(textOf(before, 'it'))
     const one = !pieces && has('it') && !isWhole ? ` one${isPair ? 's' : ''}` : ''
     if (pieces || has('colour'))
       return { on: `${isWhole ? ALL : ''}${textOf(before, 'piece', 'colour', 'shade')}${one}` }

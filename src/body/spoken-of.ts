@@ -1,12 +1,12 @@
 import { isChinese } from '../companion/normalize-request'
 import { simplified } from '../companion/simplified'
-import { PIECE, ZH_PIECE } from '../looks/garment-wishes'
+import { FOOTWEAR, garmentWishes, PIECE, SHOES, ZH_PIECE } from '../looks/garment-wishes'
 import { MADE_UP, promptTags, ZH_MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE, ZH_COLOUR } from './clothes-words'
 import { asksForUsual } from './usual-clothes'
 
 /** So long after a piece was spoken of, "them" means it. */
-const STANDS = 60_000 // ms
+const STANDS = 120_000 // ms
 
 const THEIRS = '(?<!\\b(?:my|his|our|their) (?:[\\w-]+ )?)'
 const HAIR = 'hair|blonde?|brunette|redhead|ginger'
@@ -62,6 +62,19 @@ const ALSO = new RegExp(
   'i',
 )
 const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
+/** "The dress, not the shoes", "I meant your hair": the colour named before was for that. */
+const MEANT = new RegExp(
+  [
+    `\\bi mean(?:t)? (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
+    `^(?:no,? )*(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)[ .!]*$`,
+  ].join('|'),
+  'i',
+)
+/** Who has spoken of her hair still means it with a mere colour some lines later, but not with "wear red". */
+const HAIR_STANDS = 2 // lines
+const WEARS = /\b(?:wear|put on|try on|outfit|clothes|something|dress(?:ed)?|in)\b/i
+const HAIR_BACK = /\b(?:back|again)\b/i
+const OWN_COLOUR = /\b(?:own|natural|old|usual|normal|real) (?:colou?r|one|self)\b/i
 /** "We're off to the opera. Put something on for it." */
 const DYED = /\bdye (?:it|that)\b/i
 const DRESSES =
@@ -88,7 +101,7 @@ export class SpokenOf {
     if (line !== this.newest) this.before = this.newest
     if (line !== this.newest && !goesOn(line)) this.lines++
     this.newest = line
-    if (!ALSO.test(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
+    if (!ALSO.test(line) && !MEANT.test(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
     const thing = line.match(NAMED)?.at(-1)?.toLowerCase()
     // "Make it blonde" goes on about her hair.
     if (!thing && ONE.test(line)) this.lines = 0
@@ -106,6 +119,8 @@ export class SpokenOf {
     if (DYED.test(line)) return line.replace(DYED, 'dye your hair')
     const { worn, match, piece = worn ?? match } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
+    const { meant, first = meant } = MEANT.exec(line)?.groups ?? {}
+    if (first && colour) return `make your ${first} ${colour}`
     const isPlain = promptTags(line).tags.size === 0
     // "What do you normally wear? Put that on", of which only the wish is handed on.
     const isHalf = this.newest.endsWith(line) && line.search(NAMED) < 0
@@ -115,7 +130,9 @@ export class SpokenOf {
     // "The dog needs his walk in this rain, get changed": whoever hands on half of a line leaves out what for.
     if (isPlain && isHalf && DRESSES.test(line)) return this.newest
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
-    const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing))
+    const ofHair = thing === 'hair' && lines <= HAIR_STANDS && isPlain ? hairIn(line) : ''
+    if (ofHair) return ofHair
+    const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing) || isFootwear(thing))
     if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
     const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}
     if (tint && isChinese(thing)) return `${thing}${line}`
@@ -125,4 +142,15 @@ export class SpokenOf {
     if (!/(?<!s)s$/.test(thing)) return line.replace(ONE, `the ${thing}`)
     return line.replace(MANY, `the ${thing}`).replace(ONES, thing)
   }
+}
+
+const isFootwear = (thing: string) =>
+  SHOES.test(thing) || garmentWishes(thing).some(({ kind }) => FOOTWEAR.has(kind))
+
+/** What a line that names no more than a colour wants of her hair; empty for any other. */
+function hairIn(line: string): string {
+  const colour = WEARS.test(line) ? '' : (line.match(COLOURS)?.at(-1) ?? '')
+  if (OWN_COLOUR.test(line) || (colour && HAIR_BACK.test(line)))
+    return `put the ${colour} hair back`.replace('  ', ' ')
+  return colour && `make the hair ${colour}`
 }

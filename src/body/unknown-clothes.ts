@@ -1,4 +1,5 @@
 import { phrases } from '../companion/phrases'
+import { NOT_SURE } from '../looks/change-detail'
 import { isHue } from '../looks/colour-names'
 import type { LookCatalogue } from '../looks/look-catalogue'
 import { colourNotes, hasNone } from '../looks/look-notes'
@@ -55,7 +56,7 @@ export function nothingLike(catalogue: LookCatalogue, text: string): string {
   if (style && !ANY_STYLE.test(style)) return `${rules.name} has nothing ${style} to wear.`
   const { role, thing, chinese = thing } = PUT_ON.exec(text)?.groups ?? {}
   if (chinese && !THING.test(chinese)) return hasNone(rules, role ? `${thing} costume` : chinese)
-  return ANY.test(text) ? '' : 'I’m not sure what I should change for that.'
+  return ANY.test(text) ? '' : NOT_SURE
 }
 
 /** Whether a text names a garment that she hasn't got, or a colour that it doesn't come in. */

@@ -32,7 +32,12 @@ const GONE = new RegExp(
   `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
   'i',
 )
-const TO_THAT = /\bback to (?:that|it|those|them)\b(?! \w+)/i
+const TO_THAT = /\bback to (?:that|it|those|them)\b(?! \w+)|\bput (?:it|that|them) back(?! on)\b/i
+/** "Black at a wedding, are you mad, try dark green": what was said of a colour before is no wish for it. */
+const RATHER = new RegExp(
+  `^.*\\b(?:${HUE})\\b.*?\\b(?=(?:try|how about|what about|make it|go for|i said|i meant?)\\b(?!.*\\b${PIECE}\\b).*\\b(?:${HUE})\\b)`,
+  'i',
+)
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
@@ -40,7 +45,8 @@ const DRESSES = /\b(?:something|anything|dress|ready)\b/i
  * piece that a colour is for, and the party or the cold that she is to dress for.
  */
 export function wishIn(said: string): string {
-  const line = said
+  const [before = ''] = RATHER.exec(said) ?? []
+  const line = (before.search(NAMED) < 0 ? said.slice(before.length) : said)
     .replace(CORRECTED, '')
     .replace(GONE, 'put $1 back on')
     .replace(NOT_GOT, 'have you got')

@@ -1,9 +1,9 @@
 import type { LookSelection } from '../options/look-selection'
 import { accessoriesIn, changeDetail, MAKEUP, NOT_ON_HER, NOTHING_TO_DO, WORN_ALREADY } from './change-detail'
-import { type ClosestSets, closestSets, type PieceChange } from './closest-sets'
+import { BODY, type ClosestSets, closestSets, type PieceChange } from './closest-sets'
 import { colorName, hasColour, isHue } from './colour-names'
 import { shortLabel } from './describe-look'
-import { garmentKey } from './garment-sets'
+import { garmentKey, garmentSets } from './garment-sets'
 import { calledIn, FOOTWEAR, type NamedKind, SHOES, withoutArticle } from './garment-wishes'
 import { generateLooks } from './generate-looks'
 import { type LookCatalogue, variantIn } from './look-catalogue'
@@ -143,7 +143,8 @@ function changeGarments(worn: Worn, change: ClothesChange): LookBatch | null {
   if (!rules || !garments) return { looks: [], notes: [] }
   const named = wordsFor(worn, change, rules, garments)
   if (named === null) return null
-  const { words, lacks } = inWardrobe(worn, change, rules, garments, named)
+  const { words: has, lacks } = inWardrobe(worn, change, rules, garments, named)
+  const words = together(rules, garments, has)
   const asked = readAsked(worn, change, words, rules, garments)
   const [near] = asked.wish.missing
   const none = (reason: string) => ({
@@ -259,13 +260,40 @@ function inWardrobe(
     const near = rules.garments.filter(({ id }) => missing.some(({ ids }) => ids.includes(id)))
     const isOnly = pieces.length === 1 && !off && !other && !stays
     // A white T-shirt for a white blouse leaves the rest as it is, but not beside a T-shirt.
+    // For a hoodie a gown comes off.
     const isFree = ({ part }: Garment) =>
-      garments.some((worn) => worn.part === part) && !asked.some((one) => one.part === part)
+      !asked.some((one) => one.part === part) &&
+      garments.some((worn) => worn.part === part || (worn.part === 'onepiece' && BODY.has(part)))
     if (near.some((garment) => isOnly || isFree(garment))) return true
     lacks.push(...reasons)
     return false
   })
   return { words: has.join(' and '), lacks }
+}
+
+/**
+ * What of the pieces named she can wear at once. "See these trainers with a dress, put heels on" names what she has on
+ * before what she is to wear, so that those which she wears give way first, and then those named before others.
+ */
+function together(rules: LookRules, garments: readonly Garment[], words: string): string {
+  const pieces = words.split(' and ')
+  const idsIn = (text: string) => readRequest(rules, text).wish.wanted.map(({ ids }) => ids)
+  const sets = garmentSets(rules)
+  const goes = (some: readonly string[]) => {
+    const kinds = idsIn(some.join(' and '))
+    return sets.some((set) => kinds.every((ids) => set.some(({ id }) => ids.includes(id))))
+  }
+  const isOn = (piece: string) =>
+    idsIn(piece).some((ids) => garments.some(({ id }) => ids.includes(id))) ? 0 : 1
+  let left = pieces
+  for (const piece of pieces.toSorted((a, b) => isOn(a) - isOn(b))) {
+    if (goes(left)) break
+    const others = left.filter((one) => one !== piece)
+    // What goes with all the rest was not in the way.
+    const rivals = others.some((other) => !goes([piece, other]))
+    if (rivals) left = others
+  }
+  return left.join(' and ')
 }
 
 /** A skirt to go with the shirt that has just come: a dress in its place would take the shirt off again. */
@@ -360,7 +388,10 @@ function pieceMeant(worn: Worn, garments: readonly Garment[], families: readonly
   const large = HERO.flatMap((part) => garments.filter((garment) => garment.part === part))
   const fresh = freshPieces(worn)
   const comes = (garment: Garment) => comesIn(worn.catalogue, garment, families)
-  const isFresh = ({ id }: Garment) => fresh.includes(id)
+  // Whoever talks about shoes names them: "navy", some lines after new heels, is for the dress.
+  const isFresh = ({ id, part }: Garment) =>
+    fresh.includes(id) &&
+    (part !== 'feet' || families.length === 0 || garments.every((one) => one.part === part))
   // "The same in blue", of a coat that doesn't come in it, is no word on her shirt: the nearest colour will do.
   const only = fresh.length === 1 && families.every(isHue) ? large.find(isFresh) : undefined
   return (

@@ -14,6 +14,7 @@ import { lookSwatches } from './worn-garments'
 
 export const NOT_ON_HER = 'There’s nothing like that on me.'
 export const WORN_ALREADY = 'I’m wearing that already.'
+export const NOT_SURE = 'I’m not sure what I should change for that.'
 /** Of makeup that she wears already. */
 const WORN = {
   none: 'I’m wearing no makeup.',
@@ -21,7 +22,7 @@ const WORN = {
   bold: 'My makeup is as bold as it gets.',
 }
 /** What there is to say only when nothing else was changed. */
-export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, WORN_ALREADY, ...Object.values(WORN)]
+export const NOTHING_TO_DO: readonly string[] = [NOT_ON_HER, WORN_ALREADY, NOT_SURE, ...Object.values(WORN)]
 const NAILS = /\bnails?\b|指甲/i
 
 const HAIR_SAME = 'My hair is that colour already.'

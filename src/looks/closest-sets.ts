@@ -22,7 +22,7 @@ export interface ClosestSets {
 }
 
 /** They dress her together: a dress takes the place of a top and trousers. */
-const BODY: ReadonlySet<Part> = new Set(['onepiece', 'top', 'bottom'])
+export const BODY: ReadonlySet<Part> = new Set(['onepiece', 'top', 'bottom'])
 
 /**
  * The sets of garments that make a change with the least of other changes.

@@ -112,6 +112,7 @@ const CALLED: readonly Called[] = [
     en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan|fleece|turtle ?neck|polo ?neck)s?|cardi',
     zh: '毛衣|卫衣|开衫',
     label: /sweater|sweatshirt|hoodie|jumper/i,
+    near: ['top'],
   },
   { kind: 'blouse', say: 'a blouse', en: 'blouses?', zh: '(?!)', label: /blouse/i, near: ['top'] },
   {

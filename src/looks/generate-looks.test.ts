@@ -56,6 +56,11 @@ test.each([
   expect(generate(prompt).looks[0]!.title).toMatch(title)
 })
 
+test.each(['grey', 'a party', 'it is so hot', ''])('nothing for the water comes up for "%s"', (prompt) => {
+  const { looks } = generate(prompt, { count: 200, perSet: 200 })
+  expect(looks.filter(({ garments }) => garments.includes('bikini'))).toEqual([])
+})
+
 describe('a red dress', () => {
   const { looks, notes } = generate('a red dress')
 

@@ -2,12 +2,12 @@ import type { LookSelection } from '../options/look-selection'
 import { chooseBatch } from './choose-batch'
 import { type Composing, composeSet } from './compose-looks'
 import { garmentKey, garmentSets } from './garment-sets'
-import { type JudgedLook, judgeLooks } from './judge-looks'
+import { isBeachwear, type JudgedLook, judgeLooks } from './judge-looks'
 import type { LookCatalogue } from './look-catalogue'
 import { signatureOf } from './look-keys'
 import { lookNotes, NO_RULES } from './look-notes'
 import type { LookBatch, LookRecord } from './look-record'
-import { readRequest } from './look-request'
+import { names, readRequest } from './look-request'
 import { rulesFor } from './look-rules'
 import { seeded } from './seeded'
 
@@ -49,11 +49,16 @@ export function generateLooks(catalogue: LookCatalogue, options: GenerateOptions
   } = options
   const rules = rulesFor(catalogue.characterId)
   if (!rules) return { looks: [], notes: [NO_RULES] }
-  const sets = garmentSets(rules).filter((set) => only?.includes(garmentKey(set)) ?? true)
+  const request = readRequest(rules, prompt)
+  const isWet = names(request, 'beach') || request.wish.wanted.some(({ kind }) => kind === 'swimwear')
+  const all = garmentSets(rules)
+  const dry = all.filter((garments) => !isBeachwear({ garments }))
+  // Nobody thinks of water who asks for something grey, or for the heat.
+  const sets = only ? all.filter((set) => only.includes(garmentKey(set))) : isWet || !dry.length ? all : dry
   const composing: Composing = {
     catalogue,
     rules,
-    request: readRequest(rules, prompt),
+    request,
     current,
     random: seeded(seed),
     earlier,

@@ -100,6 +100,17 @@ describe('the try-on', () => {
     expect([isUp, avatar.options.selection.accessory]).toEqual([false, 'earrings'])
   })
 
+  it.each([
+    ['a coat', false],
+    ['a dress', true],
+  ])('has her get up to be seen in %s: %s', async (prompt, isSeen) => {
+    const standUp = vi.fn(async () => {})
+    const { preview, avatar } = fittingRoom({ standUp })
+    const outfit = { 'a coat': 'tactical', 'a dress': 'dress' }[prompt]!
+    await preview.put(avatar as never, { ...WORN, outfit }, () => true, { isNew: true })
+    expect(standUp).toHaveBeenCalledWith(isSeen, expect.anything())
+  })
+
   it('says when the batch is at its end, and then composes a fresh one of the same words', async () => {
     const { preview } = room
     await preview.generate({

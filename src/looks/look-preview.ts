@@ -9,10 +9,11 @@ import { lookAhead } from './look-ahead'
 import { type LookCatalogue, lookCatalogue } from './look-catalogue'
 import { lookPart, looksAlike, sameLook, scopeOf } from './look-keys'
 import { BY_HAND } from './look-record'
-import { type LookRules, rulesFor } from './look-rules'
+import { type LookRules, type Part, rulesFor } from './look-rules'
 import { back, type LookPlace, placeOf, undo } from './put-back'
 import { type Presentation, tryList, tryNext } from './try-next'
 import type { LookPreviewOptions, LookRanking, RankRequest, SavedLook, TryOn, TryOnState } from './try-on'
+import { garmentsOf } from './worn-garments'
 
 export type { BuiltinLook } from './builtin-looks'
 export type { LookPreviewOptions, NewLook, SavedLook } from './try-on'
@@ -189,6 +190,15 @@ export class LookPreview {
     return this.host.getAvatar() === avatar && !avatar.disposed
   }
 
+  /** Whether more changes than her shoes and what she wears over the rest. */
+  private changesOutfit(avatar: Avatar3D, from: LookSelection, to: LookSelection): boolean {
+    const catalogue = this.catalogue(avatar)
+    const bodyOf = (selection: LookSelection) =>
+      garmentsOf(catalogue, selection)?.filter(({ part }) => DRESSES.has(part))
+    const [before, after] = [bodyOf(from), bodyOf(to)]
+    return !before || !after || before.length !== after.length || before.some((one) => !after.includes(one))
+  }
+
   /** What she wears of a look now, as a look of the try-on keeps it. */
   worn({ avatar, rules }: TryOn): LookSelection {
     return lookPart(avatar.options?.selection ?? {}, rules, { generated: true })
@@ -252,8 +262,10 @@ export class LookPreview {
   ): Promise<boolean> {
     const before = avatar.options?.selection.body
     const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
-    // A dress wants to be seen whole. For earrings, colours and make-up nobody gets up.
-    if (changesClothes(avatar.options?.selection ?? {}, selection)) await this.host.standUp?.(isNew, valid)
+    // A dress wants to be seen whole. For a coat or other shoes nobody leaves a chair, nor for a colour any place at all.
+    const worn = avatar.options?.selection ?? {}
+    if (changesClothes(worn, selection))
+      await this.host.standUp?.(isNew && this.changesOutfit(avatar, worn, selection), valid)
     if (!valid()) {
       prepared.dispose()
       return false
@@ -265,5 +277,6 @@ export class LookPreview {
   }
 }
 
+const DRESSES: ReadonlySet<Part> = new Set(['onepiece', 'top', 'bottom'])
 const changesClothes = (from: LookSelection, to: LookSelection): boolean =>
   from.outfit !== to.outfit || from.garments !== to.garments

@@ -35,7 +35,8 @@ const WARM_DAY =
 const OCCASIONS: Readonly<Record<string, RegExp>> = {
   beach:
     /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|(?<!(?:christmas|xmas|winter|ski|skiing|snow) )(?:vacation|holiday)|海滩|海边|海洋|大海|泳|度假/i,
-  summer: /summer|picnic|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
+  summer:
+    /summer|\bsomething (?:light(?:er)?|cool(?:er)?|airy)\b(?! \w+(?:$|[,.]))|picnic|hot|sunny|heat|boiling|scorching|\b[34]\d ?(?:°|degrees)|夏|热|[三四]十度/i,
   winter:
     /winter|snow|cold|christmas|xmas|\bski(?:ing)?\b|freez|chilly|frost|\bicy\b|\bminus (?:\d|ten|twenty|thirty)|below zero|冬|雪|冷|零下/i,
   rain: /\brain(?!bow)|pouring|chucking it down|drizzl|umbrella|storm|puddle|mudd|\bwet\b|雨/i,
@@ -53,10 +54,10 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   sport:
     /sport|gym|workout|yoga|pilates|tennis|(?<!school )\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
   casual:
-    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\b(?:the|a) match\b|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
+    /casual|relax|comfy|comfort|lazy|weekend|everyday|errand|chill|laid.?back|stream(?:er|ing)|\bgam(?:er|ing)\b|lads?\b|picnic|barbecue|\bbbq|brunch|\bschool\b|\buni\b|college|travel|road trip|airport|\bflight\b(?! suit)|football|\b(?:the|a) match\b|something old|sensible|practical|cleaning|chores|scruffy|paint(?:ing)? the|舒适|舒服|慵懒|休闲|周末|日常/i,
   date: /date|romantic|valentine|sexy|约会|浪漫|性感/i,
   cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
-  edgy: /edgy|(?<!\byou(?:'d| would| could)? )\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|halloween|spooky|酷|街头/i,
+  edgy: /edgy|(?<!\byou(?:'d| would| could)? )\brock|punk|\bmetal\b|\bgoth|bold|street|grunge|goes? hard|badass|\bbiker|\bskater|\brapper|\btough\b|halloween|spooky|酷|街头/i,
   western: /cow(?:girl|boy)|rodeo|\bwestern\b|西部|牛仔(?:风|打扮|造型)/i,
   sleep: /\bbed(?:time)?\b|sleep|p[yaj]+ama|jamm(?:ie|y)|\bpj'?s\b|night(?:ie|dress|gown)|睡/i,
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
@@ -83,7 +84,7 @@ const SHADES: Readonly<Record<string, RegExp>> = {
   bright: /bright|colou?rful|some colou?r|vivid|鲜艳|亮/i,
 }
 
-const HAIR = /hair|blonde|brunette|redhead|\bginger\b|头发|发[色型]|金发/i
+const HAIR = /hair(?!dresser)|blonde|brunette|redhead|\bginger\b|头发|发[色型]|金发/i
 
 /** All that she can be made up with, as sources of patterns. */
 export const MADE_UP = [
