@@ -281,8 +281,8 @@ function hear(message: StageMessage): void {
       keepSettings()
       break
     case 'view':
-      // Asked in a call, she steps back from her face to her waist, and from there to all of her.
-      if (conversation.calling) stage.call('bust', message.changed || !find('whole').hidden, CHIN)
+      // Asked in a call, she steps back until all of her can be seen.
+      if (conversation.calling) stage.call('bust', message.changed, CHIN)
       showWhole()
       break
     case 'warning':

@@ -7,7 +7,7 @@ import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
 /** "Change back" is about her look or her pose, however she has walked since; "undo that" is about either. */
-const ON_HER = /\b(?:change|switch|put|wear|looks?|outfit|clothes|pose|one)\b|[换穿变套]/i
+const ON_HER = /\b(?:change|switch|put|bring|wear|looks?|outfit|clothes|hair|pose|one)\b|[换穿变套]/i
 
 /** "Back to how you looked at the start": over all that she has worn since. */
 export const AT_FIRST = phrases(
@@ -18,8 +18,8 @@ export const AT_FIRST = phrases(
 /** "The old shoes", whatever pose she has taken since. */
 const OF_CLOTHES = phrases(`${PIECE}|thing you (?:had on|wore|were wearing)`, ZH_PIECE)
 
-/** "Put it on again", after it came off. */
-const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b/i
+/** "Put it on again", "bring it back", after it came off. */
+const ON_AGAIN = /\bput (?:it|that|them|those) (?:back on|on again)\b|\bbring (?:it|that|them|those) back\b/i
 
 /** Back to how she stood, or to what she wore, before the last change; or to "the first one" of several. */
 export async function goBack(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {

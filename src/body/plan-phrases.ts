@@ -1,4 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
+import { HOW_FAR, TO_SEE } from '../companion/step-back'
 import type { DirectionId } from '../looks/directions'
 import { PIECE as ANY_PIECE } from '../looks/garment-wishes'
 import { HUE, ZH_COLOUR } from './clothes-words'
@@ -125,8 +126,9 @@ const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 /** Back to what she wore or how she stood. */
 export const BACK = phrases(
   oneOf(
-    // "Go back to school" is somewhere else.
-    '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that|them|those) (?:back|on again)',
+    // "Go back to school" is somewhere else, and "go back, I can't see your feet" farther away.
+    `(?<!\\b${TO_SEE}\\b.*)go back(?! (?:to|there|home|in|for|${HOW_FAR})\\b)(?!.*\\b${TO_SEE}\\b)`,
+    '(?:change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that|them|those) (?:back|on again)',
     '(?:back to|wear|put(?: back)?(?: on)?) what you (?:had|wore|were wearing)|get dressed again|back to normal(?! (?:view|zoom|distance)\\b)',
     'back to (?:how|the way) (?:you|it|that|this|they) (?:were|was|looked)',
     `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,

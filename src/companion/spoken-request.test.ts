@@ -80,8 +80,12 @@ it.each([
 })
 
 it.each<[string, LastChange | null, 'back' | null]>([
-  ['go back a little', 'move', 'back'],
-  ['go back a little', 'look', null],
+  ['go back', 'move', 'back'],
+  ['go back', 'look', null],
+  ['go back a little', 'look', 'back'],
+  ['No, go back. I cannot see your shoes', 'look', 'back'],
+  ['go back to the red one, I want to see it', 'look', null],
+  ['go back a bit and dance', 'look', null],
   ['now can you go back a bit so i can see your feet', 'look', 'back'],
   ['回去吧', null, null],
   ['Can you uh… step back?', 'look', 'back'],

@@ -1,5 +1,6 @@
 import { avatarIntent, isSpatialAction } from './avatar-intent'
 import { isChinese, normalizeRequest, withoutHesitation } from './normalize-request'
+import { oneOf, phrases } from './phrases'
 
 /** What happened to her last. It decides what a bare "go back" means. */
 export type LastChange = 'move' | 'look'
@@ -14,12 +15,42 @@ export interface AskedWalk {
 }
 
 /** "Go back" and nothing more: after a move she steps back, after a new look she gets the old one. */
-const GO_BACK =
-  /^(?:go back(?: (?:a (?:bit|little)(?: bit)?|some))?(?: again)?|退?回去(?:一点儿?|点儿?|一些)?)$/
+const GO_BACK = /^(?:(?:go|get) back(?: again)?|退?回去(?:一点儿?|点儿?|一些)?)$/
 
-/** "Go back a bit so I can see your feet": of an earlier look nobody would say that. */
-const TO_SEE =
-  /\bgo back(?: (?:a (?:little )?bit|a little|some|further))?,? (?:so(?: that)?|until|till|to|and) (?:(?:i|we) (?:can )?)?see\b/i
+/** A clause of these words tells only how far she is to go: "go back a little more", "take a few steps back". */
+const STEPPING: ReadonlySet<string> = new Set(
+  [
+    'go get move step stand walk scoot back take make steps away off up further farther far way right',
+    'a an one two three few couple of tiny wee little bit touch some more much even again now still just please',
+    'from me the camera screen no i said then and so but oh hey love dear',
+  ].flatMap((words) => words.split(' ')),
+)
+const AWAY = /\b(?:back|away|further|farther)\b/
+/** So far nobody goes back to an earlier look. */
+export const HOW_FAR =
+  '(?:a (?:(?:little|tiny|wee|good) )?(?:bit|little|touch|step|way)|a (?:few|couple of) \\w+|some|more|much|further|farther|far|way|\\w+ steps?)'
+/** Something of her is out of the picture. */
+export const TO_SEE = oneOf(
+  "(?:can(?:'t|not| not| only| barely| hardly)?|could|until i|till? i|to) see",
+  'see (?:\\w+ ){0,3}(?:of you|your|whole|full|feet|shoes|legs|toes?)',
+  'head to toe|cut off|(?:too|so|that|very|a bit) (?:close|near)',
+)
+const SOME = phrases(`${HOW_FAR}|steps?`)
+const SEES = phrases(TO_SEE)
+/** Where a step ends and something else begins. "And dance" is another wish, which nobody may miss. */
+const CLAUSES =
+  /[,.;!?]+ *| (?=(?:so|until|till?|to|because|cause|cos) (?:that )?(?:i|we|my|see)\b|and let me\b)/i
+
+/** Whether a line has her go farther away, whatever it says about that. */
+function asksForDistance(said: string): boolean {
+  const isToSee = SEES.test(said)
+  return said.split(CLAUSES).some((text) => {
+    const clause = normalizeRequest(text)
+    const words = clause.split(/[^a-z']+/)
+    const isStep = words.length > 1 && AWAY.test(clause) && words.every((word) => STEPPING.has(word))
+    return isStep && (isToSee || SOME.test(clause))
+  })
+}
 
 const DONT = new RegExp(
   [
@@ -33,7 +64,7 @@ const ENDS_ON_DONT = /(?:\b(?:don't|dont|do not|never)|不要|别|不用)[\s,，
 export function stepBack(line: string, { last }: { readonly last: LastChange | null }): 'back' | null {
   const said = withoutHesitation(line)
   if (GO_BACK.test(normalizeRequest(said))) return last === LAST.move ? 'back' : null
-  return TO_SEE.test(said) || avatarIntent(said) === 'back' ? 'back' : null
+  return avatarIntent(said) === 'back' || asksForDistance(said) ? 'back' : null
 }
 
 /** "Ok go back a bit and dance". "Go back to work" is somewhere else. */

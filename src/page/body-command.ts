@@ -8,10 +8,12 @@ import { isCertain } from '../body/sentence-reader'
 import { asksWhatSheWears } from '../body/small-talk'
 import { namedClip } from '../companion/motion-names'
 import { simplified } from '../companion/simplified'
+import { walkAsked } from '../companion/step-back'
 import { NOTHING_TO_DO } from '../looks/change-detail'
 import { describeSelection } from '../looks/look-measure'
 import { messageOf } from './bridge'
 import { motionOf, playAsked } from './hand-off'
+import { lastChange } from './last-change'
 import type { Page } from './page'
 import { uuid } from './uuid'
 import { moved } from './walks'
@@ -47,6 +49,9 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const words = simplified(prompt.slice(0, PROMPT).trim())
   const errand = page.call.on ? null : page.call.errands.begin({ id: turn, text: words }, 'pushed')
   if (errand) return answerOf(await errand.result(), kinds[0])
+  // "I said go back", of where she stands.
+  if (walkAsked(words, { last: lastChange(page) })?.action === 'back')
+    return answerOf({ ...page.call.walks.walkTurn('back', [turn]), isTold: true }, 'motion')
   if (action === 'look' && asksWhatSheWears(sentenceOf(words)))
     return answerOf(whatSheWears(page, words), 'look')
   const read = words ? await route.plan(words, { isHers: true }).catch(() => null) : null

@@ -10,6 +10,7 @@ import {
   STYLES,
   TALK_MOTIONS,
 } from '../talk/talk-motions'
+import { sits } from './agent'
 import type { Page } from './page'
 
 /** How she holds herself, and how she moves while she talks. A promise tells whether it was done. */
@@ -44,9 +45,13 @@ export const poseCommands = (page: Page) => ({
 
   discardPose: (): boolean => page.studios.poses?.discard() ?? false,
 
-  /** She is nobody's but her own again. */
+  /** She is nobody's but her own again, and stands as she usually does. In her seat she stays. */
   letGo(): void {
-    page.studios.releasePoseControl()
+    const { studios } = page
+    const isMaking = studios.poses?.state.busy === true
+    studios.releasePoseControl()
+    // What was on its way is not to come: she stays as she is.
+    if (!isMaking && !page.atEase && !sits(page)) studios.choose('body', page.usualLook.body || '')
     page.face.relax(performance.now())
     page.loop.repaint()
     page.studios.tellMenus()

@@ -101,6 +101,16 @@ afterEach(() => vi.unstubAllGlobals())
 const notices = () => posted.filter(({ type }) => type === 'notice').map(({ message }) => message)
 
 describe('a choice from the menus', () => {
+  it.each([
+    ['puts down hands that she holds up in a pose of hers', 'aim', false, 'stand'],
+    ['leaves her in her seat', 'sit', true, 'sit'],
+  ])('lets her go: %s', (_, pose, isDown, left) => {
+    selection = { body: pose }
+    Object.assign(page.avatar!.options!, { footing: { sits: () => isDown } })
+    commandObject(page).letGo()
+    expect(selection).toMatchObject({ body: left })
+  })
+
   it('takes a prop in the pose it is held in, and lets go of both', () => {
     expect(page.studios.choose('prop', 'rifle')).toBe(true)
     expect(selection).toMatchObject({ prop: 'rifle', body: 'aim', hands: 'grip' })
