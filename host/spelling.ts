@@ -49,16 +49,29 @@ export function isSlip(typed: string, word: string, missing = MISSING): boolean 
   if (wrong.length === 2) return right === wrong[1] + wrong[0]
   if (wrong.length + right.length > 2 || right.length > 1) return false
   if (wrong === '') return typed.length >= missing
-  return typed.length >= OTHER || (right === '' && wrong === typed[start - 1])
+  if (right === '' && wrong === typed[start - 1]) return true
+  // An ending makes it another word: "Sundays", "peachy".
+  return typed.length >= OTHER && (right !== '' || end > 0)
 }
+
+/** Whether a word is typed as it sounds, however many do so: "heyy", "lookin", "doesnt", "dreses". */
+export const isSpokenSo = (typed: string, word: string): boolean =>
+  typed === word + word.at(-1) ||
+  `${typed}g` === word ||
+  typed === word.replace("'", '') ||
+  typed === word.replace(/(.)\1/g, '$1')
 
 /** The word that was meant. A capital within a sentence begins a name, and before it a short one may. */
 function meant(word: string, before: string, { known, alike }: Words): string {
   const typed = word.toLowerCase()
   const isCapital = typed !== word
   const isName = isCapital && !/(?:^|[.!?] )$/.test(before)
-  if (isName || known.includes(typed) || alike.includes(typed)) return word
-  const right = known.find((one) => isSlip(typed, one, MISSING + Number(isCapital)))
+  // Nobody's finger slips onto an apostrophe: "a lady's hat".
+  if (isName || typed.includes("'") || known.includes(typed) || alike.includes(typed)) return word
+  // "Cardis" are no cards.
+  if (typed.length > MISSING && typed.endsWith('s') && known.includes(typed.slice(0, -1))) return word
+  const slipped = known.filter((one) => isSlip(typed, one, MISSING + Number(isCapital)))
+  const right = slipped.find((one) => isSpokenSo(typed, one)) ?? slipped[0]
   return right ? word[0] + right.slice(1) : word
 }
 
