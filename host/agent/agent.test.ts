@@ -199,6 +199,17 @@ it('answers what is asked after sad news, and what is said behind a laugh', asyn
   expect(await after('my dog died yesterday', 'do you have any brothers or sisters?')).toBe('likes family')
   expect(await after('haha fair enough, do you ever get bored in there')).toBe('likes bored')
   expect(await after('haha lovely, I have to go now, bye bye')).toBe('farewell')
+  expect(await after('it was a long day and my boss shouted again, wish me luck')).toBe('luck')
+  expect(await after('hey Sarah, what is up')).toMatch(/^greeting/)
+})
+
+it('says nothing twice to who tells one sad thing after another, and laughs at none', async () => {
+  const lines = ['my sister is in hospital', 'she fell in the garden', 'they can’t say when she’ll be home']
+  const thoughts: Thought[] = []
+  for (const line of [...lines, ...lines]) thoughts.push(await hears(line, MENU, thoughts))
+  const said = thoughts.map(({ say }) => say)
+  expect(new Set(said).size).toBe(said.length)
+  expect(said.join()).not.toMatch(/haha|hehe|lovely/i)
 })
 
 it('knows the names that it was told a minute ago, and no others', async () => {

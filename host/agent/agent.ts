@@ -77,10 +77,13 @@ const TOLD = /^(?:joke|story (?:tale|facts|riddle))/
 export async function think(typed: string, situation: Situation): Promise<Thought> {
   const line = corrected(withoutName(typed, situation.name))
   const last = situation.thoughts.at(-1)
-  const parts = await hear(line, {
+  const heard = await hear(line, {
     done: lastDone(last ? [last] : []).map(wantOf),
     lacks: (want) => lacks(want, situation.menu),
   })
+  // Without "hey Sarah" nobody knows "what is up" for a hello.
+  const isTalk = heard.length === 1 && heard[0].want === 'talk'
+  const parts = isTalk ? [{ want: 'talk', line: corrected(typed) }] : heard
   const isTold = parts.some(({ want }) => want === 'talk')
   const all = await Promise.all(
     parts.map((part) => meet({ ...part, want: wantNow(part, isTold, last) }, situation)),

@@ -5,7 +5,7 @@ import { examplesOf, type Line } from '../mind/read-examples'
 import { ORDERS, TALK } from '../mind/wants'
 import type { Situation } from './agent'
 import { pick } from './deeds'
-import { topicOf } from './topic'
+import { kindOf, topicOf } from './topic'
 import { nameIn, sumIn, timeIn } from './work-out'
 
 export interface Answer {
@@ -39,7 +39,12 @@ export async function answer(line: string, situation: Situation, topic?: string)
   const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [], chance, heard: line }
   const result = workedOut(want, line, lang, thoughts)
   if (result) return { ...plain, say: result }
-  const { answers } = TALK.get(want)!
+  const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
+  // What is true of her stays so, however often somebody asks.
+  const sections = kindOf(want) === 'likes' ? [want] : [want, kindOf(want)]
+  const [answers = TALK.get(want)!.answers] = sections
+    .map((section) => (TALK.get(section)?.answers ?? []).filter((one) => isNew(one, told)))
+    .filter((fresh) => fresh.length > 0)
   const offered = menu ? offersFor(`${answers}`, menu, lang) : []
   const { hero, held } = ABOUT.exec(line)?.groups ?? {}
   const moves = offered.map(({ label }) => `“${label}”`)
@@ -49,15 +54,17 @@ export async function answer(line: string, situation: Situation, topic?: string)
     ['some moves', listed(moves, lang)],
     ['the move', lastMove(situation) ?? worded(lang, 'standing about', '发呆')],
   ])
-  const told = thoughts.map(({ say, besides }) => say + besides).join('\n')
-  const fresh = answers.filter((one) => !one.some((said) => told.includes(said.split('}').at(-1)!)))
-  const says = worded(lang, ...pick(fresh.length > 0 ? fresh : answers))
+  const says = worded(lang, ...pick(answers))
   return {
     ...plain,
     say: says.replace(/\{(.+?)\}/g, (_, word) => known.get(word) || (hero ?? held ?? word)),
     offers: offered.map(({ id }) => id),
   }
 }
+
+/** Whether she hasn't said either of these words lately. Names may stand in them: "{the move}". */
+const isNew = (answer: Line, told: string): boolean =>
+  !answer.some((said) => told.includes(said.split('}').at(-1)!))
 
 function workedOut(topic: string, line: string, lang: Language, thoughts: Situation['thoughts']): string {
   if (topic === 'say') return (SAY.exec(line)?.[1] ?? '').replace(/^./u, (first) => first.toUpperCase())
