@@ -1,5 +1,6 @@
 import type { BodyPlan } from './body-plan'
 import { keptOn, restyle } from './change-look'
+import { pickLook } from './fashion-show'
 import { AT_FIRST, goBack } from './go-back'
 import { hairBefore, putHairBack } from './hair-back'
 import { asksForSaved, wearSaved } from './saved-looks'
@@ -8,27 +9,35 @@ import type { Stylist } from './stylist'
 import { asksForUsual, wearUsual } from './usual-clothes'
 import { wearAgain, wornBefore } from './worn-before'
 
-/** "Date night, but without the coat." */
-const BUT = /^(.+?),? (?:but|only)(?: this time)? ((?:in|with|without|no|not)\b.+)$/i
+/** "Date night, but without the coat", "the first one. But lose the sneakers". */
+const BUT =
+  /^(.+?)[,.!]* (?:but|only|and)(?: this time)?,? (?:can you |could you |please )?((?:in|with|without|no|not|lose|ditch|swap|change|make|add|put|take)\b.+)$/i
 
 /** The same, with what is to be otherwise this time. */
 export function wearKnown(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>) | null {
   const [, prompt, otherwise] = BUT.exec(plan.prompt ?? '') ?? []
   if (!prompt || !otherwise) return knownIn(stylist, plan)
   const known = knownIn(stylist, { ...plan, prompt })
-  if (!known) return null
-  return async () => {
-    const worn = await known()
-    if (!worn.ok) return worn
-    const { lang } = plan
-    const changed = await restyle(stylist, {
-      kind: 'restyle',
-      direction: 'swap_piece',
-      prompt: otherwise,
-      lang,
-    })
-    return changed.ok || changed.cancelled ? changed : worn
-  }
+  return known && (() => thenChange(stylist, plan, otherwise, known))
+}
+
+/** Puts on the look of a show that the user picks, with what is to be otherwise. */
+export function wearPicked(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  const [, prompt, otherwise] = BUT.exec(plan.prompt ?? '') ?? []
+  const pick = () => pickLook(stylist, { ...plan, prompt: prompt ?? plan.prompt })
+  return otherwise ? thenChange(stylist, plan, otherwise, pick) : pick()
+}
+
+async function thenChange(
+  stylist: Stylist,
+  { lang }: BodyPlan,
+  prompt: string,
+  wear: () => Promise<StyleResult>,
+): Promise<StyleResult> {
+  const worn = await wear()
+  if (!worn.ok) return worn
+  const changed = await restyle(stylist, { kind: 'restyle', direction: 'swap_piece', prompt, lang })
+  return changed.ok || changed.cancelled ? changed : worn
 }
 
 /**

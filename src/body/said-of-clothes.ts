@@ -79,6 +79,8 @@ const TO_GO = /\b(?=(?:the|those|that|your) (?:[\w-]+ ){1,3}(?:has|have|got|need
 /** "Nude or gold": either will do. */
 const EITHER = new RegExp(`\\b(${HUE})(?:,? or (?:(?:an?|some|soft|light|dark) )*(?:${HUE})\\b)+`, 'g')
 
+/** "The yellowy one", "something reddish". */
+const ISH = new RegExp(`\\b(${HUE})(?:d?ish|y)\\b`, 'g')
 /** "That top's lovely." */
 const PIECE_IS = new RegExp(`\\b(${PIECE})'s\\b`, 'g')
 
@@ -101,6 +103,7 @@ function wordsOf(text: string): readonly Word[] {
     .replace(OVER_IT, 'a coat')
     .replace(ANY_COLOUR_BUT, 'another colour')
     .replace(PIECE_IS, '$1 is')
+    .replace(ISH, '$1')
   return partsOf(line.replace(/[ .!。！]+$/, ''))
 }
 

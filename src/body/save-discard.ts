@@ -12,9 +12,16 @@ const AFTER_IT =
 /** "Save it as well", "save it as a look". */
 const NO_NAME = /^(?:look|outfit|pose|is|well|one)\b/i
 
+/** "Save that one, my Sunday look." */
+const MINE = /\bmy (?!(?:usual|normal|new|saved|whole)\b)((?:[\w'’-]+ ){1,3}(?:look|outfit|fit))\b/i
+
+/** What is said of a save, with its name where whoever hands it on has left that out. */
+export const withItsName = (said: string, line: string): string =>
+  !NAMED.test(said) && MINE.test(line) ? line : said
+
 /** The name that a line gives to what it saves; empty without one. */
 function nameIn(prompt: string): string {
-  const [, english, chinese = english ?? ''] = NAMED.exec(prompt) ?? []
+  const [, english, chinese = english ?? ''] = NAMED.exec(prompt) ?? MINE.exec(prompt) ?? []
   const name = chinese.replace(BEFORE_IT, '').replace(AFTER_IT, '')
   return NO_NAME.test(name) ? '' : name
 }

@@ -12,6 +12,7 @@ import { choosePose, type PoseChoice } from './pose-choice'
 import { conceptsOf, isClose } from './pose-concepts'
 import { type PlanContext, rulesPlan } from './rules-plan'
 import { saidOfClothes } from './said-of-clothes'
+import { withItsName } from './save-discard'
 import { sentenceOf, toldByRules } from './sentence'
 import { chosenIn } from './show-picks'
 import { isTalk } from './small-talk'
@@ -108,8 +109,10 @@ export class SentenceReader {
     const whole = this.newest.includes(line) ? this.newest : line
     if (isHers && LEAVES_IT.test(this.named(whole)))
       return { ...toldByRules(sentenceOf(line)), kind: 'consent', answer: 'no' }
-    if (!this.host.before())
-      return pick(line) ?? this.whereSheSits(rulesPlan(text, context)) ?? (isHers ? pick(whole) : null)
+    if (!this.host.before()) {
+      const plan = pick(line) ?? this.whereSheSits(rulesPlan(text, context)) ?? (isHers ? pick(whole) : null)
+      return plan?.kind === 'save' ? { ...plan, prompt: withItsName(plan.prompt ?? '', whole) } : plan
+    }
     const intent = classifyBody(text, context)
     return intent && { ...intent, source: 'rules', explicit: true }
   }

@@ -25,10 +25,10 @@ import {
   withoutGone,
 } from './change-look'
 import { Deeds, TALKED_ABOUT } from './deeds'
-import { type FashionShow, fashionShow, pickLook } from './fashion-show'
+import { type FashionShow, fashionShow } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
-import { wearKnown } from './known-look'
+import { wearKnown, wearPicked } from './known-look'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
 import { strikePose } from './strike-pose'
@@ -165,7 +165,7 @@ export class Stylist {
       case 'show':
         return fashionShow(this, plan)
       case 'pick':
-        return pickLook(this, plan)
+        return wearPicked(this, plan)
       case 'back':
         if (meansNextLook(this, plan)) return newLook(this, { ...plan, kind: 'look', another: true }, job)
         return meansAnother(this, plan)

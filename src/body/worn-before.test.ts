@@ -55,6 +55,21 @@ it('brings back the coat in its colour, though she has taken a pose since', asyn
 })
 
 it.each([
+  'put the first coat back on',
+  'hmm the yellowy one was nicer',
+  'no, the tan one',
+  'the coat you had',
+])('brings back her tan coat after a black one: %s', async (line) => {
+  await say('a red dress', 'put a tan coat over it', 'can I see the coat in black', line)
+  expect(wears()).toMatch(/^red v-neck dress, tan chain-trim coat/)
+})
+
+it('wears the look that is picked with what is to be otherwise', async () => {
+  await say('show me three dresses', 'the second one, but with boots')
+  expect(wears()).toMatch(/^green v-neck dress, \w+ chain boots$/)
+})
+
+it.each([
   ['the coat as it was before', /tan chain-trim coat/],
   ['I liked the comfortable one more', /^white tie-front top, grey/],
   ['I preferred the shoes you had on', /^red v-neck dress, red chain-trim coat, (?!black strap heels)/],

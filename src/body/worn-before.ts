@@ -1,10 +1,12 @@
 import { phrases } from '../companion/phrases'
-import { colorName } from '../looks/colour-names'
+import type { Worn } from '../looks/change-clothes'
+import { colorName, gapTo } from '../looks/colour-names'
 import { hasAsked, readChange } from '../looks/compare-looks'
 import { wornName } from '../looks/describe-look'
 import { describeGarment, type LookMeasure, measureLook } from '../looks/look-measure'
 import { readRequest } from '../looks/look-request'
-import type { LookRules, Part } from '../looks/look-rules'
+import { type LookRules, type Part, rulesFor } from '../looks/look-rules'
+import { coloursIn } from '../looks/prompt-tags'
 import type { LookPlace } from '../looks/put-back'
 import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
@@ -19,7 +21,7 @@ import type { Stylist } from './stylist'
 /** Words that want something as it was: "the green dress again", "the coat as it was", "the blue one was nicer". */
 const AS_IT_WAS = phrases(
   [
-    '(?<!\\b(?:open|bare|the|your|a) )back|again|before|earlier|as (?:it|they) (?:was|were)|(?:liked|loved|preferr?(?:ed)?) (?:the|that|those|your)',
+    '(?<!\\b(?:open|bare|the|your|a) )back|again|once more|before|earlier|you (?:had|wore|were wearing)|as (?:it|they) (?:was|were)|(?:liked|loved|preferr?(?:ed)?) (?:the|that|those|your)',
     '|(?:was|were|is|are|looked|did look) (?:[\\w]+ )?(?:nicer|better|best|prettier|cuter)',
   ].join(''),
   '换回|刚才|之前|还是|再穿',
@@ -32,8 +34,8 @@ const THE_ONE_WITH = /\bthe (?:one|look|outfit) with (?:the|those)\b/i
 /** These change by themselves; with any other all that she wore with it comes back. */
 const APART: readonly Part[] = ['outer', 'feet', 'neck']
 
-/** "The coat as it was", "the shoes you had on", to who wears another one now, or the same in another colour. */
-const OTHERWISE = /\bas (?:it|they) (?:was|were)\b|\byou (?:had on|wore|were wearing)\b/i
+/** "The first coat", of several that she has had on. */
+const EARLIEST = /\b(?:the|your|that) (?:very )?(?:first|original)\b|\bfrom the (?:start|beginning)\b/i
 const NO = /^(?:no|nope|nah)\b,? */i
 const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
 
@@ -55,7 +57,7 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
   const worn = wornBy(stylist)
   const { rules } = stylist
   const said = askedOfClothes(prompt)
-  const isColour = said?.isColour === true && THAT_ONE.test(prompt)
+  const isColour = said?.isColour === true && (THAT_ONE.test(prompt) || AS_IT_WAS.test(prompt))
   if (
     !worn ||
     !rules ||
@@ -83,17 +85,26 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
       ?.filter(({ id }) => idsIn(rules, words).includes(id))
       .map((garment) => describeGarment(catalogue, selection, garment))
       .join(' and ') ?? ''
-  if (OTHERWISE.test(prompt) && shows(current)) {
+  // "I liked the navy more, go back to that", after a wish for burgundy that came to nothing.
+  if (isColour && shows(current)) return stylist.missed ? { place: null, pieces: '' } : null
+  const find = (isIt: (place: LookPlace) => boolean) =>
+    EARLIEST.test(prompt) ? stylist.worn.find(isIt) : stylist.worn.findLast(isIt)
+  // "The coat as it was", "the shoes you had", to who wears others now, or the same in another colour.
+  if (shows(current)) {
     const isOther = ({ selection }: LookPlace) => shows(selection) && nameOf(selection) !== nameOf(current)
-    const place = stylist.worn.findLast(isOther)
+    const place = find(isOther)
     return place ? { place, pieces: nameOf(place.selection) } : null
   }
-  // "I liked the navy more, go back to that", after a wish for burgundy that came to nothing.
-  if (shows(current)) return stylist.missed ? { place: null, pieces: '' } : null
-  const place = stylist.worn.findLast(({ selection, tryOn }) => (tryOn || !isColour) && shows(selection))
+  const isMeant = ({ tryOn }: LookPlace) => tryOn !== null || !isColour
+  const isNear = ({ selection }: LookPlace) =>
+    AS_IT_WAS.test(prompt) && nearIn(worn, selection, words, isColour) !== null
+  const place =
+    find((one) => isMeant(one) && shows(one.selection)) ?? find((one) => isMeant(one) && isNear(one))
   if (!place) return null
   const { selection } = place
-  const hero = said?.isColour ? heroIn(measureLook(catalogue, selection), said.on) : null
+  const hero = isColour
+    ? (heroIn(measureLook(catalogue, selection), said.on) ?? nearIn(worn, selection, words, true))
+    : null
   const ids = hero ? [hero] : idsIn(rules, words)
   const meant = garmentsOf(catalogue, selection)?.filter(({ id }) => ids.includes(id)) ?? []
   const isApart = meant.length > 0 && meant.every(({ part }) => APART.includes(part))
@@ -104,13 +115,37 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
 const idsIn = (rules: LookRules, words: string): readonly string[] =>
   readRequest(rules, words).wish.wanted.flatMap(({ ids }) => ids)
 
+const heroesOf = ({ parts }: LookMeasure) => [parts.get('outer'), parts.get('onepiece') ?? parts.get('top')]
+
 /** The coat, dress or top that has a colour by that very name: sky blue is blue, but teal is only near it. */
-function heroIn({ parts, pieces }: LookMeasure, colour: string): string | null {
+function heroIn(measured: LookMeasure, colour: string): string | null {
   const name = colour.replace(/ ones?$/, '')
-  const heroes = [parts.get('outer'), parts.get('onepiece') ?? parts.get('top')]
+  const heroes = heroesOf(measured)
   const isIt = ({ garment, hex }: LookMeasure['pieces'][number]) =>
     heroes.includes(garment) && ` ${colorName(hex)}`.endsWith(` ${name}`)
-  return pieces.find(isIt)?.garment ?? null
+  return measured.pieces.find(isIt)?.garment ?? null
+}
+
+/** So far apart a colour and a word for it may be when somebody remembers it: her tan coat is "the yellow one". */
+const NEAR = 55 // in Lab
+const NEARER = 20
+
+/** The piece of an earlier look that comes nearer to a colour than the same piece does now. */
+function nearIn(
+  { catalogue, current }: Worn,
+  before: LookSelection,
+  words: string,
+  isHero: boolean,
+): string | null {
+  const [colour] = coloursIn(words)
+  const rules = rulesFor(catalogue.characterId)
+  if (!colour || !rules) return null
+  const [then, now] = [measureLook(catalogue, before), measureLook(catalogue, current)]
+  const ids = isHero ? heroesOf(then) : idsIn(rules, words)
+  const gapOf = ({ pieces }: LookMeasure, id: string) =>
+    Math.min(...pieces.flatMap(({ garment, hex }) => (garment === id ? gapTo(hex, colour) : [])))
+  const isNear = (id: string) => gapOf(then, id) < Math.min(NEAR, gapOf(now, id) - NEARER)
+  return ids.find((id) => id !== undefined && isNear(id)) ?? null
 }
 
 /** Puts all of it on again. Her hair and her makeup stay as they are now. */
