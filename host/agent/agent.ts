@@ -1,9 +1,11 @@
 import { corrected } from '../../src/body/corrected'
 import { langOf, worded } from '../../src/body/sentence'
+import { asksWhatBecame } from '../../src/body/what-became'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
 import {
+  askPage,
   clothesIn,
   deedsOf,
   lacks,
@@ -128,6 +130,9 @@ function wantNow({ want, line }: Part, isTold: boolean, last?: Thought): string 
 
 /** What one part of a line comes to. */
 async function meet(part: Part, situation: Situation): Promise<Thought> {
+  const asked = situation.menu?.outfits.length ? asksWhatBecame(part.line) : ''
+  // What she did with her clothes her page knows.
+  if (asked) return { ...NOTHING, topic: 'clothes', deeds: [askPage(asked)] }
   const { thoughts } = situation
   const { clothes } = thoughts.at(-1) ?? {}
   // Her page hasn't heard the remark.

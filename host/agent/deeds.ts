@@ -264,8 +264,11 @@ export function whatSheWears(line: string): ToolCall {
   const lang = langOf(line)
   const named = !piece && isOfFeet ? worded(lang, 'shoes', '鞋') : piece
   const question = worded(lang, `what ${named} are you wearing`, `你穿的什么${named}`)
-  return inWords('question', 'look', question.replace('  ', ' '))
+  return askPage(question.replace('  ', ' '))
 }
+
+/** Puts a question about her clothes to her page. */
+export const askPage = (question: string): ToolCall => inWords('question', 'look', question)
 
 /** Has her on her feet before a move that a line wants her to get up for: after it she would lie down again. */
 export async function upFirst(

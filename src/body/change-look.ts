@@ -21,6 +21,7 @@ import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 import { lacksAny, nothingLike } from './unknown-clothes'
 import { asksForUsual } from './usual-clothes'
+import { tellsWhatBecame } from './what-became'
 import { tellsWhichIsBetter } from './which-is-better'
 import { wornBefore } from './worn-before'
 
@@ -38,7 +39,8 @@ const SETTLES =
 /** What she answers to a line about her clothes that changes none. Null for any other. */
 export function staysAsSheIs(stylist: Stylist, plan: BodyPlan, isKnown = false): StyleResult | null {
   const { another, prompt = '', lang } = plan
-  const told = tellsWhichIsBetter(stylist, plan) ?? tellsSaved(stylist, plan)
+  const told =
+    tellsWhichIsBetter(stylist, plan) ?? tellsWhatBecame(stylist, plan) ?? tellsSaved(stylist, plan)
   if (told) return told
   if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
   return !another && !isKnown && (asksToKeep(prompt) || SETTLES.test(prompt)) ? keptOn(lang) : null

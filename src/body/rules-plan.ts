@@ -44,6 +44,7 @@ import { sentenceOf, toldByRules } from './sentence'
 import { chosenIn, NONE_OF_THEM, PICK_WORDS, pickedAgain, placeOnNow, type ShownLook } from './show-picks'
 import { afterTalk, asksAboutHer, asksWhatSheWears } from './small-talk'
 import { wishesIn } from './unfinished'
+import { asksWhatBecame } from './what-became'
 import { whereTo } from './where-to'
 
 /** What is on show and on offer when a sentence is said. */
@@ -86,6 +87,7 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const said = toldByRules(sentence)
   if (asksToPutAway(sentence, context.isHers)) return { ...said, kind: 'look' }
   const named = context.fresh ?? context.asking
+  if ((context.isHers || named === 'look') && asksWhatBecame(sentence)) return { ...said, kind: 'look' }
   if (named && givesName(sentence)) return { ...said, kind: 'save', target: named }
   const answer = answerTo(sentence, context)
   if (answer) return { ...said, ...answer }

@@ -97,7 +97,8 @@ export async function wearSaved(stylist: Stylist, { prompt = '', lang }: BodyPla
     : failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
 }
 
-function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefined {
+/** The newest of My Looks that has all that words name. */
+export function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefined {
   const catalogue = host.catalogue()
   if (!catalogue || !rules) return undefined
   const saved = host.savedLooks()
@@ -113,10 +114,14 @@ function savedFor({ host, rules }: Stylist, prompt: string): SavedLook | undefin
 const ASKS =
   /^(?:(?:and|so|but|hey|ok|okay|um+),? )*(?:(?:what|which)\b(?!.*\b(?:wear|put|show)\b)|(is|was|are|do (?:i|we) have) )|[哪什]么?/i
 
+/** "Is that the one I saved?" */
+export const asksOfSaved = (line: string): boolean =>
+  ASKS.test(sentenceOf(line)) && (SAVED.test(line) || /\bsaved\b/i.test(line))
+
 /** What she answers to who only asks what he has saved, or whether she wears that. Null for any other line. */
 export function tellsSaved({ host }: Stylist, { prompt = '', lang }: BodyPlan): StyleResult | null {
-  const [asks, isYesOrNo] = ASKS.exec(sentenceOf(prompt)) ?? []
-  if (!asks || !(SAVED.test(prompt) || /\bsaved\b/i.test(prompt))) return null
+  if (!asksOfSaved(prompt)) return null
+  const [, isYesOrNo] = ASKS.exec(sentenceOf(prompt)) ?? []
   const looks = host.savedLooks()
   const worn = looks.find(({ id }) => id === host.looks.wearing(looks))
   if (isYesOrNo)

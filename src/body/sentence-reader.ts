@@ -17,6 +17,7 @@ import { sentenceOf, toldByRules } from './sentence'
 import { chosenIn } from './show-picks'
 import { isTalk } from './small-talk'
 import { SpokenOf } from './spoken-of'
+import { asksWhatBecame } from './what-became'
 import { wishIn } from './wish-in-line'
 
 /** Undefined when the service was never asked. */
@@ -66,7 +67,8 @@ export class SentenceReader {
 
   /** What a line asks of her, with what is meant in the place of "them" or "it". */
   named(line: string): string {
-    return wishIn(this.spokenOf.named(line))
+    // "Where did the coat go?" wants none.
+    return asksWhatBecame(line) ? line : wishIn(this.spokenOf.named(line))
   }
 
   /** A wish for other clothes has been met, or has come to nothing. */

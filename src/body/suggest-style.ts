@@ -6,9 +6,10 @@ import { type Language, worded } from './sentence'
 import { done, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
-/** A style on offer, while the user may still answer. */
+/** A style on offer, or what else she would do at a yes, while the user may still answer. */
 export interface StyleOffer {
-  readonly style: string
+  readonly style?: string
+  readonly plan?: BodyPlan
   /** ms */
   readonly until: number
 }
@@ -123,7 +124,9 @@ export async function answerOffer(
   if (answer !== 'yes' && target === 'pose') return done(worded(lang, 'Okay.', '好的。'))
   if (answer !== 'yes') return keptOn(lang)
   if (!offering) return null
+  const { style: offered = '', plan } = offering
+  if (plan) return stylist.run(plan)
   // Her own words for a style are nothing that the user reads as theirs.
-  const style = OFFERS.get(offering.style)?.words ?? offering.style
+  const style = OFFERS.get(offered)?.words ?? offered
   return newLook(stylist, { kind: 'look', prompt: '', slots: { style }, lang, source: 'rulo' })
 }

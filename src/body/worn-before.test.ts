@@ -94,6 +94,21 @@ it('says which look she likes better, and what is saved, and changes nothing', a
   expect(wears()).toBe(worn)
 })
 
+it('tells what she did with her clothes, and puts them back on at a yes', async () => {
+  await say('put on a navy dress')
+  expect(await say('did you save it or not')).toMatch(/^Not yet. Want/)
+  await say('yes', 'wear jeans')
+  const worn = wears()
+  expect(await say('well, did you save that navy dress for me?')).toMatch(/^Yes.* as “Navy/)
+  expect(await say('so what happened to the navy dress')).toMatch(/^I’m not wearing it any more/)
+  expect(wears()).toBe(worn)
+  await say('yes please')
+  expect(wears()).toMatch(/^navy v-neck dress/)
+  expect(await say('why have you got changed?')).toMatch(/change back\?$/)
+  await say('yes')
+  expect(wears()).toBe(worn)
+})
+
 it('keeps her new hair when an earlier dress comes back', async () => {
   await say('a green dress', 'make your hair blonde')
   const hair = her.wears()['texture:hair']
