@@ -344,6 +344,31 @@ it('asks her page what she wears, and keeps in mind what she did before that', a
   expect((await then(['wave at me', 'what are you wearing?', 'do it again'])).did).toBe('wave')
 })
 
+it('hears a yes to what she has asked amid praise and talk, and none in a story', async () => {
+  const lines = [
+    ["aye go on, that's smart that, like my sister had", 'look'],
+    ["ooh yes please that's right smart ron come and look at this lass", 'look'],
+    ['yeah bet let me see it', 'look'],
+    ['yeah i was at work till nine', ''],
+    ["no ta, it's a bit much", ''],
+    ['yeah now sit down', 'body-pose'],
+  ]
+  for (const [line, did] of lines) expect((await hears(line, MENU, [], true)).did, line).toBe(did)
+})
+
+it('takes a photo of the face that it is asked for after', async () => {
+  const lines = ['make a shocked face', 'LMFAO yes thats me. take a pic of that i need it for my thumbnail']
+  const { did, deeds } = await then(lines)
+  expect(did).toBe('shock + photo')
+  expect(deeds.at(-1)).toMatchObject({ isClose: true, args: [{ prompt: 'a photo of that face' }] })
+  expect((await then(['make a shocked face', 'sit down', 'take a photo'])).did).toBe('photo')
+})
+
+it('hears an order amid talk that nobody puts marks in', async () => {
+  const line = 'i know you are i can see it sit back down'
+  expect((await hears(line)).deeds[0]?.args).toEqual([{ action: 'body-pose', prompt: 'sit back down' }])
+})
+
 it('makes more of a face that is asked for again, and keeps it when told to', async () => {
   const made = async (...lines: string[]) => (await then(lines)).deeds[0]?.args
   expect(await made('make an angry face', 'angrier')).toEqual(['angry', 1, false])

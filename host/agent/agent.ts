@@ -1,3 +1,4 @@
+import { namesClothes } from '../../src/body/clothes-words'
 import { corrected } from '../../src/body/corrected'
 import { langOf, worded } from '../../src/body/sentence'
 import { asksWhatBecame } from '../../src/body/what-became'
@@ -19,6 +20,7 @@ import {
 } from './deeds'
 import { keptFace, onlyTells, wantsMore } from './faces'
 import { hear, LEANING, type Part } from './hear'
+import { agrees } from './yes'
 
 /** What the agent knows when a line comes. */
 export interface Situation {
@@ -96,8 +98,9 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const talk = all.filter(({ deeds }) => deeds.length === 0)
   const question = talk.find(({ topic, chance }) => chance > SURELY && WAITS.test(topic))
   const [offer] = last?.offers ?? []
-  if (wishes.length === 0 && talk[0].topic === 'yes' && (situation.asked || offer))
-    return { ...NOTHING, deeds: [situation.asked ? look(line) : move(offer)] }
+  const isYes = (wishes.length === 0 && talk[0].topic === 'yes') || (agrees(line) && parts.every(saysNoMore))
+  if (isYes && (situation.asked || offer))
+    return { ...NOTHING, deeds: [situation.asked ? look(worded(langOf(line), 'yes', '好')) : move(offer)] }
   // What sounds like a wish in a story is none.
   if (wishes.length === 0)
     return question?.topic === 'unable'
@@ -117,6 +120,10 @@ export async function think(typed: string, situation: Situation): Promise<Though
     besides: [...excuses.map((excuse) => excuse.announces), question?.say].filter(Boolean).join(' '),
   }
 }
+
+/** Whether a part wants no more than what she has offered: "yeah, let me see it". */
+const saysNoMore = ({ want, line }: Part): boolean =>
+  want === 'talk' || (/^(?:look|show|motion any)\b/.test(want) && agrees(line) && !namesClothes(line))
 
 /** What was just spoken of is to be put right. */
 const FIX = /\b(?:fix|change|sort) (?:it|that|them|those)\b/i

@@ -13,7 +13,7 @@ import { chancesOf, likeliest } from '../mind/mind'
 import { examplesOf } from '../mind/read-examples'
 import { namedIn } from '../poses/known'
 import type { Situation } from './agent'
-import { changedFace, faceFor } from './faces'
+import { AGAIN, changedFace, faceFor } from './faces'
 import { LEANING, type Part } from './hear'
 import { putsOnAgain } from './one-wish'
 
@@ -43,6 +43,8 @@ export interface ToolCall {
   readonly tells?: true
   /** Her page has answered that she can't. */
   readonly isRefused?: true
+  /** A photo that shows her face from near. */
+  readonly isClose?: true
   /** The wish that its words only change: "put on a cardigan", where they are "a grey one". */
   readonly about?: string
 }
@@ -67,6 +69,8 @@ const ALIKE: ReadonlyMap<string, string> = new Map([
 const ANY_DANCE = 'motion joyful-sway'
 const SURE = 0.5
 
+const FACE = /\b(?:face|expression)\b|表情|脸/i
+const OF_FACE = ['a photo of that face', '拍这张脸'] as const
 const OF_CLOTHES = /\b(?:outfit|clothes|colou?rs?)\b/i
 
 /** What a wish comes to; nothing when she can't. */
@@ -112,10 +116,16 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       if (last.at(-1)?.tool === 'pose') return [inWords('pose', 'body-pose', line)]
       return menu.outfits.length > 0 ? [inWords('pick', 'look', line)] : []
     }
-    case 'photo':
-      return [inWords('photo', 'photo', line)]
+    case 'photo': {
+      const face = lastFace(thoughts)
+      // "Take a pic of that", or "no, the face one".
+      return face && (last.includes(face) || FACE.test(line))
+        ? [face, { ...inWords('photo', 'photo', worded(langOf(line), ...OF_FACE)), isClose: true }]
+        : [inWords('photo', 'photo', line)]
+    }
     case 'act': {
-      if (name || !studio.poses) return [await faceFor(line, last.at(-1))]
+      if (name || !studio.poses || FACE.test(line))
+        return [await faceFor(line, AGAIN.test(line) ? lastFace(thoughts) : last.at(-1))]
       const [feeling, chance] = likeliest(await chancesOf(line, FEELINGS))
       const isKnown = (feeling !== 'none' && chance > SURE) || (await namedIn(line)) !== null
       return isKnown ? [inWords('act', 'body-pose', line)] : [await faceFor(line, last.at(-1))]
@@ -286,6 +296,9 @@ export const lastDone = (thoughts: Situation['thoughts']): readonly ToolCall[] =
   thoughts
     .map(({ deeds }) => deeds.filter(({ tool }) => tool !== 'question'))
     .findLast(({ length }) => length > 0) ?? []
+
+const lastFace = (thoughts: Situation['thoughts']): ToolCall | undefined =>
+  thoughts.flatMap(({ deeds }) => deeds).findLast(({ tool }) => tool === 'face')
 
 /** What asks for a deed: a section of `examples/wants.txt`. */
 export function wantOf({ tool, args: [asked] }: ToolCall): string {

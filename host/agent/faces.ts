@@ -8,12 +8,17 @@ import type { ToolCall } from './deeds'
 const STRENGTH = Object.freeze({ less: 0.4, first: 0.75, more: 1 })
 /** So likely a line names a face, and isn't only about the last one. */
 const NAMED = 0.1
+/** So likely it is that face and no other. */
+const SURE = 0.4
+export const AGAIN = /\bagain\b|再/i
 /** It is to stay: "smile, and keep it". */
 const KEEPS = /\b(?:keep|hold|stay|leave|(?:don['’]?t|never|without) (?:stop|drop|lose|mov)\w*)\b|保持|别停/i
 
 /** The face that a line asks for; the one that she made last is wanted stronger: "angrier". */
 export async function faceFor(line: string, last: ToolCall | undefined): Promise<ToolCall> {
-  const [face] = await faceIn(line)
+  const [face, chance] = await faceIn(line)
+  // "Make the scared face again" may name it in words of its own.
+  if (last?.tool === 'face' && chance < SURE && AGAIN.test(line)) return last
   return express(face, isFace(last, face) ? STRENGTH.more : STRENGTH.first, KEEPS.test(line))
 }
 

@@ -2,8 +2,7 @@ import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
 import { askedFor } from './asked-for'
 import { oneWish } from './one-wish'
-import { endsAsWish, forbids, isOfOthers, isOfUser, isRemark, leadsOver } from './remark'
-import { clausesOf, endsSentence, seamsIn } from './seams'
+import { seamsIn } from './seams'
 
 /** Some words of a line that want one thing. */
 export interface Part {
@@ -23,43 +22,22 @@ export const LEANING: ReadonlySet<string> = new Set([
   'motion again',
 ])
 
-/** How much likelier things are than the examples make them, of which most are talk. */
+/** How much likelier wants are than the examples make them. */
 const LIKELIER = Object.freeze({
-  /** Two parts instead of one: several wishes at once sound like the plainest of them. */
-  apart: 1.2,
-  sentences: 1.5,
-  ending: 3,
-  talk: 0.5,
-  /** The same right after she has done something: people speak of it. */
-  after: 1,
   /** What leaves open what it is about, right after a wish. */
-  leaning: 3,
-  /** The very thing that she has just done: "nice wave". */
-  repeated: 0.3,
-  /** The same amid what surely tells something: "And I'm here. With the peanuts." */
-  amid: 0.1,
+  leaning: 2,
   /** A move that she hasn't got. */
   lacking: 0.1,
-  /** Talk that only says how something is: "navy never dates". */
-  remark: 10,
-  /** What a clause of such a form hardly asks for. */
-  told: 0.02,
-  /** Talk that ends as wishes do: "the black ones then". */
-  wish: 0.1,
 })
 
 /** Clauses of one part at most. Whoever writes a letter waits long enough as it is. */
 const LONGEST = 4
-/** How likely a line tells something, for it to be a story. */
-const SURE = 0.67
 
 export interface Judged extends Part {
   /** Where in the line it begins. */
   readonly start: number
   readonly tool: string
   readonly chance: number
-  /** Somebody worries about her, which is no story: "you must be worn out". */
-  readonly isCare: boolean
 }
 
 /** One way to hear a line, up to some place in it. */
@@ -81,35 +59,19 @@ export async function hear(line: string, her: Listener): Promise<readonly Part[]
   const seams = seamsIn(line)
   const starts = [0, ...seams.map(({ to }) => to)]
   const ends = [...seams.map(({ from }) => from), line.length]
-  const all = await judged(line, her)
-  if (seams.length === 0) return [all]
-  const isTold = all.tool === 'talk' && all.chance > SURE
-  const clauses = clausesOf(line, seams)
-  const apart = seams.map((seam, i) => {
-    // "Fair enough, the white ones then".
-    if (endsAsWish(clauses[i + 1])) return LIKELIER.ending
-    if (endsSentence(seam)) return LIKELIER.sentences
-    // "You must be worn out, lie down": whoever worries about her says next what she is to do.
-    if (all.isCare) return LIKELIER.sentences
-    // Whoever surely tells something gives no orders on the way.
-    return isTold ? 1 : LIKELIER.apart
-  })
-  const isSentence = (from: number) => endsSentence(seams[Math.max(0, from - 1)])
+  if (seams.length === 0) return [await judged(line, her)]
   const ways: Way[] = [{ chance: 1, parts: [] }]
   for (const end of ends) {
-    const first = Math.max(0, ways.length - LONGEST)
-    const next = ways.slice(first).map(async ({ chance, parts }, i): Promise<Way> => {
-      const from = first + i
+    // A story may be longer than any wish.
+    const isWhole = (from: number) => from === 0 && end === line.length
+    const next = ways.map(async ({ chance, parts }, from): Promise<Way> => {
+      if (from < ways.length - LONGEST && !isWhole(from)) return { chance: 0, parts }
       const start = starts[from]
       const part = { ...(await judged(line.slice(start, end), her)), start }
       const last = parts.at(-1)
       const whole = last && oneWish(last, part, seams[from - 1].text)
       return {
-        chance:
-          chance *
-          part.chance *
-          (apart[from - 1] ?? 1) *
-          (isTold && LEANING.has(part.want) && isSentence(from) && !MORE.test(part.line) ? LIKELIER.amid : 1),
+        chance: chance * part.chance,
         parts: whole
           ? [...parts.slice(0, -1), { ...whole, start: last!.start, line: line.slice(last!.start, end) }]
           : [...parts, part],
@@ -149,36 +111,19 @@ function together(parts: readonly Judged[]): readonly Part[] {
   })
 }
 
-/** Wants that a clause hardly has by its form, whatever it is about: of a thousand who have them a few say it so. */
-function unlikelyFor(clause: string): RegExp | undefined {
-  if (leadsOver(clause)) return /^/
-  if (forbids(clause)) return /^(?!motion (?:stop|rest)$)/
-  if (isRemark(clause))
-    return /^(?:look|look other|restyle|pose change|pose less|back|back earlier|motion again|act face .*|photo)$/
-  if (isOfOthers(clause)) return /^(?!look (?:pick|other)$|back)/
-  return isOfUser(clause) ? /^(?!look|restyle$|show|back)/ : undefined
-}
-
 /** What words want, heard as one thing. */
 async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Judged, 'start'>> {
-  const isAfter = done.length > 0
-  const unlikely = unlikelyFor(line)
-  const toTalk = unlikely ? LIKELIER.remark : isAfter && endsAsWish(line) ? LIKELIER.wish : 1
   const wants = new Map(
     [...(await wantsAfter(line))].map(([want, chance]) => {
-      if (TALK.has(want)) return [want, chance * toTalk * (isAfter ? LIKELIER.after : LIKELIER.talk)]
-      if (unlikely?.test(want)) return [want, chance * LIKELIER.told]
       if (lacks(want)) return [want, chance * LIKELIER.lacking]
-      if (done.includes(want)) return [want, chance * LIKELIER.repeated]
-      return [want, isAfter && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
+      return [want, done.length > 0 && LEANING.has(want) ? chance * LIKELIER.leaning : chance]
     }),
   )
   const all = [...wants.values()].reduce((sum, chance) => sum + chance)
   const [tool, share] = likeliest(grouped(wants, toolOf))
   const chance = share / all
   const [want] = likeliest(new Map([...wants].filter(([one]) => toolOf(one) === tool)))
-  const isCare = /^(?:care|wellbeing body)$/.test(want)
-  return { line, want: tool === 'talk' ? tool : want, tool, chance, isCare }
+  return { line, want: tool === 'talk' ? tool : want, tool, chance }
 }
 
 /** "Can you do a squat?" asks to see one, if she knows it. */
@@ -191,8 +136,6 @@ const NAMED = 0.8
 const BESIDES =
   /(?<=\w),? and (?:hold|keep) (?:it|that)\b|(?<=^[^,.!?]*\w),? so (?:that )?(?:i|we) (?:can|could|may)\b.*$/i
 const SOUNDS = /^(?:(?:h+m+|u+h*m*|e+r+m*)\b[ ,.!…]*)+(?=\w)/i
-/** Whoever says so means it, amid whatever. */
-const MORE = /\b(?:again|more|another|other)\b/i
 
 /** What a line wants, whatever leads over to it: "now roll over" is "roll over", and no other way to do the last thing. */
 async function wantsAfter(said: string): Promise<Chances> {
@@ -213,5 +156,6 @@ function toolOf(want: string): string {
   if (LEANING.has(want)) return 'change'
   const [kind, name] = want.split(' ')
   if (/^(?:look|show|back)$/.test(kind)) return 'look'
+  if (/^(?:sit|lie|stand)\b/.test(name)) return 'pose'
   return /^(?:closer|away|aside|stop|rest|wake|drop)$/.test(name) ? name : kind
 }

@@ -30,9 +30,9 @@ export class FaceCloseBy {
   }
 
   /** She does something else, of which more than her face is to be seen. Who has her come closer has the view from then on. */
-  before({ tool }: ToolCall): void {
+  before({ tool, isClose }: ToolCall): void {
     if (tool === 'closer') this.shown = null
-    else if (tool !== 'face') this.leave()
+    else if (tool !== 'face' && !isClose) this.leave()
   }
 
   private leave(): void {

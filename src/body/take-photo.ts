@@ -46,7 +46,10 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     if (!posed.ok) return posed
   }
   const held = stylist.deeds.latest('pose')
-  const isMeant = isAsked || (held !== null && (!held.isForPhoto || AS_SHE_IS.test(prompt)))
+  const isAsSheIs = AS_SHE_IS.test(prompt)
+  // "Of that", while she makes a face, is of her face.
+  const isMeant =
+    isAsked || (host.makesFace() && isAsSheIs) || (held !== null && (!held.isForPhoto || isAsSheIs))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   if (tryOn && !looks.session && isNewest()) {
