@@ -19,6 +19,7 @@ import { asksForSaved, asksToPutAway, putsNothingAway, tellsSaved } from './save
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { tellsColours } from './tells-colours'
 import { lacksAny, nothingLike } from './unknown-clothes'
 import { asksForUsual } from './usual-clothes'
 import { tellsWhatBecame } from './what-became'
@@ -40,17 +41,20 @@ const SETTLES =
 export function staysAsSheIs(stylist: Stylist, plan: BodyPlan, isKnown = false): StyleResult | null {
   const { another, prompt = '', lang } = plan
   const told =
-    tellsWhichIsBetter(stylist, plan) ?? tellsWhatBecame(stylist, plan) ?? tellsSaved(stylist, plan)
+    tellsWhichIsBetter(stylist, plan) ??
+    tellsWhatBecame(stylist, plan) ??
+    tellsSaved(stylist, plan) ??
+    tellsColours(stylist, plan)
   if (told) return told
   if (asksToPutAway(prompt, true)) return putsNothingAway(plan)
   return !another && !isKnown && (asksToKeep(prompt) || SETTLES.test(prompt)) ? keptOn(lang) : null
 }
 
 const GONE = new RegExp(
-  `(?:^|, |\\band )(?:(?<without>lose|ditch|no)|forget(?: about)?|never mind) (?:(?:the|your|those|that) )?(?<piece>${PIECE})\\b(?:,? (?:and )?|[^,]*$)`,
+  `(?:^(?:(?:oh|no|nah|ok|okay),? )*|, |\\band )(?:(?<without>lose|ditch|no|not)|forget(?: about)?|never mind) (?:(?:the|your|those|that|an?) )?(?<piece>${PIECE})\\b(?:,? (?:and )?|[^,]*$)`,
   'i',
 )
-const DRESSES_HER = /\b(?:something|wear|dress(?:ed)?|changed?|what have you)\b/i
+const DRESSES_HER = /\b(?:something|summat|wear|dress(?:ed)?|changed?|what have you)\b/i
 
 /**
  * A wish without what isn't worn, or doesn't matter once she changes altogether: "no jumper? Something warm, then", and

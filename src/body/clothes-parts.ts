@@ -52,7 +52,7 @@ const PARTS = {
     '难看|丑|讨厌|不(?:太|怎么|够)?(?:好看|适合|喜欢|漂亮)',
   ],
   good: [
-    'liked?|loved?|adore|great|nice|cute|pretty|lovely|beautiful|gorgeous|suits?|good',
+    'liked?|loved?|adore|great|nice|cute|pretty|lovely|beautiful|gorgeous|suit(?:s|ed)?|good',
     '喜欢|好看|漂亮|适合',
   ],
   better: ['better|nicer|prettier|more (?:pretty|beautiful|nice|cute)|prefer(?:red)?', '更好看?|更喜欢'],

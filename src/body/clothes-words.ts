@@ -19,7 +19,7 @@ export const HUE = oneOf(
   'red|scarlet|crimson|burgundy|pink|rose|blue|navy|sky blue|teal',
   'white|cream|ivory|black|gr[ea]y|silver|green|olive|sage|yellow|gold|orange',
   'purple|lilac|lavender|violet|brown|beige|tan|camel|nude|taupe|rust|mustard|chocolate',
-  'emerald|khaki|maroon|fuchsia|magenta|coral|turquoise|aqua|cobalt|indigo|mauve|charcoal',
+  'auburn|copper|chestnut|emerald|khaki|maroon|fuchsia|magenta|coral|turquoise|aqua|cobalt|indigo|mauve|charcoal',
   '(?:bottle|forest|lime|mint) green|(?:royal|baby|powder|midnight) blue|(?:hot|baby) pink',
 )
 export const SHADE = 'brighter|darker|dark|lighter|light|pastel|bright'

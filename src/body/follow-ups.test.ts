@@ -448,6 +448,11 @@ describe('in a gold dress', () => {
   it.each([
     ['I meant a hoodie and some sneakers', /^\w+ tie-front top, denim chain-belt jeans, white sneakers/],
     ['see these trainers with a dress, put some heels on', /^gold v-neck dress, \w+ strap heels/],
+    ['can I see it in burgundy or maybe green', /^green v-neck dress/],
+    ['have you got a cardi or a coat', /^gold v-neck dress, tan chain-trim coat/],
+    ['lose the trainers', /^gold v-neck dress, (?!white sneakers)/],
+    ['what colours does it come in', /^gold v-neck dress, white sneakers/],
+    ['put on a purple dress, and make your hair black', /^purple v-neck dress/],
     [
       'that dress with sneakers, lol. just a black tee and jeans',
       /^black tie-front top, denim chain-belt jeans/,

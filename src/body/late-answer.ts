@@ -33,7 +33,8 @@ export function lateAnswer(text: string): BodyPlan | null {
     return { ...toldByRules(sentence), kind: 'consent', answer: 'no', target: isOfClothes ? 'look' : 'pose' }
   }
   if (picksOne(sentence)) return { ...toldByRules(sentence), kind: 'pick' }
-  if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0) return null
+  if (!sentence || sentence.length > LONGEST || wishesIn(sentence).size > 0 || namesClothes(sentence))
+    return null
   const said = toldByRules(sentence)
   const { kind } = classifyBody(sentence, { preview: 'look' }) ?? {}
   if (kind === 'save') return { ...said, kind }

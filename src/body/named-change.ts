@@ -16,6 +16,7 @@ import { type RelativeBatch, type RelativeOptions, relativeLooks } from '../look
 import { garmentsOf } from '../looks/worn-garments'
 import type { BodyPlan } from './body-plan'
 import { HUE } from './clothes-words'
+import { waysToMean } from './either'
 import { ALL_OF_IT, askedOfClothes, IT, isWeather, type SaidOfClothes } from './said-of-clothes'
 import type { Stylist } from './stylist'
 
@@ -27,12 +28,15 @@ const CUT = 'My clothes only come as they are cut.'
 
 /**
  * What she wears with the pieces, colours and details that a plan names, and all else as it is; the notes name what of
- * it she hasn't got. Null where all of her is to change.
+ * it she hasn't got. Of several named with "or" it is the first that she has. Null where all of her is to change.
  */
-export function namedChange(
-  stylist: Stylist,
-  { kind, prompt = '', another }: BodyPlan,
-): RelativeBatch | null {
+export function namedChange(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
+  const ways = waysToMean(plan.prompt ?? '').map((prompt) => changeNamed(stylist, { ...plan, prompt }))
+  const comes = ways.filter((batch) => batch?.looks.length)
+  return comes.find((batch) => batch?.notes.length === 0) ?? comes[0] ?? ways[0] ?? null
+}
+
+function changeNamed(stylist: Stylist, { kind, prompt = '', another }: BodyPlan): RelativeBatch | null {
   const worn = wornBy(stylist)
   if (!worn) return null
   if (another) {

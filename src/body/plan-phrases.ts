@@ -230,7 +230,7 @@ export const SAVE_LOOK = phrases(
   oneOf(
     '(?<!\\b(?:would|will|might) |\\b(?:but|and) (?=keep))(?:save|keep|store|remember) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
     // What is kept may only stay on her.
-    `(?:save|store) (?:this|that|the|these|those|your) (?:[^ ]+ ){0,2}(?:${ANY_PIECE}|clothes)`,
+    `(?:save|store) (?:me )?(?:this|that|the|these|those|your) (?:[^ ]+ ){0,2}(?:${ANY_PIECE}|clothes)`,
   ),
   '保存.{0,4}(?:造型|衣服|穿搭)',
 )

@@ -70,7 +70,7 @@ const BETWEEN = new RegExp(
     // "I don't need a lunge just sit down", "actually no lie down": whoever thinks aloud corrects himself on the way.
     `(?<!\\b(?:${NO_ORDER}|${AUXILIARY}|and|but|or|so)) +(?=(?:${THINKS_ALOUD} )+(?:${ORDER}|${MOVE}))`,
     // "Stop that stand up", "my back is killing me sit down": what was done to something is over.
-    `(?<=\\b(?:stop|do|did|like|mean|meant|want|undo|say|said|know|[a-z]+ing) (?:that|it|me|them|him|her)) +(?=${ORDER})`,
+    `(?<=\\b(?:stop|do|did|like|mean|meant|want|undo|say|said|know|[a-z]+ing|[a-z]+n't) (?:that|it|me|them|him|her)) +(?=${ORDER})`,
     `${BEFORE}(?<!\\b${NO_ORDER}) +(?=${ORDER})`,
   ].join('|'),
   'gi',
@@ -84,6 +84,8 @@ const ONLY_OPENS = new RegExp(`${OPENS}(?:not (?!${DETERMINED}).*)?$`, 'i')
 /** Wishes that are no orders. "Not with those shoes" and "those have to go" want others. */
 const WISHES = new RegExp(
   [
+    `^(?:some|any)thing (?:\\w+er|more|less|else|different)\\b|${OPENS}not (?:with|in) ${PIECE}\\b`,
+    '^without(?: (?:it|that|them))?[ .!]*$',
     `${OPENS}not (?:(?:with|in|over|under) )?${DETERMINED}`,
     "\\b(?:i|we)(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer)\\b",
     "\\byou (?:can't|cannot|can not|shouldn't|mustn't|don't want to) (?:possibly |really )?(?:wear|go out in|keep)\\b",
@@ -96,7 +98,7 @@ const WISHES = new RegExp(
   'i',
 )
 const VERB = new RegExp(
-  `\\b(?:${AUXILIARY}|i|we|he|she|they|[a-z]+'(?:s|re|ve|ll|d|m)|says?|said|makes?|made|looks?|looked|thinks?|thought|wore|wears|loves|loved|likes|liked|feels?|felt|goes|went|got|gets|took|came|bought|told)\\b`,
+  `^(?:that|this|it) \\w+[^s]s\\b|\\b(?:${AUXILIARY}|i|we|he|she|they|[a-z]+'(?:s|re|ve|ll|d|m)|says?|said|makes?|made|looks?|looked|thinks?|thought|wore|wears|loves|loved|likes|liked|feels?|felt|goes|went|got|gets|took|came|bought|told)\\b`,
   'i',
 )
 /** "You must be tired" is no advice. */

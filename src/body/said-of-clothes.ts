@@ -67,13 +67,20 @@ const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:th
 /** "Not with those white shoes", "you can't wear those with it": others, and whichever colour. */
 const NOT_WITH = new RegExp(
   [
-    "\\b(?:not (?:with|in) (?=(?:the|those|that|these|this|your|an?)\\b)|you (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) )",
+    `\\b(?:not (?:with|in) (?=(?:the|those|that|these|this|your|an?)\\b|${PIECE}\\b)|you (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) )`,
     `(?:[\\w-]+ ){0,3}?(${PIECE})\\b`,
   ].join(''),
   'g',
 )
 const others = (_: string, piece: string) =>
   garmentWishes(piece).some(({ kind }) => FOOTWEAR.has(kind)) ? 'other shoes' : `other ${piece}`
+/** Who wants to be rid of her shoes wants no bare feet, as one does who has her take them off. */
+const RID_OF = new RegExp(
+  `\\b(?:lose|ditch|bin|dump|scrap|chuck|(?:get )?rid of) (?=(?:the|those|your|them)\\b)(?:[\\w-]+ ){1,2}?(${PIECE})\\b(?! (?:and|with|for)\\b)`,
+  'g',
+)
+const othersOfPair = (said: string, piece: string) =>
+  garmentWishes(piece).some(({ kind }) => FOOTWEAR.has(kind)) || piece === 'shoes' ? 'other shoes' : said
 /** "Those shoes have to go." */
 const TO_GO = /\b(?=(?:the|those|that|your) (?:[\w-]+ ){1,3}(?:has|have|got|needs?) to go\b)/g
 /** "Nude or gold": either will do. */
@@ -99,6 +106,7 @@ function wordsOf(text: string): readonly Word[] {
     .replace(BAREFOOT, 'no shoes')
     .replace(NOT_WITH, others)
     .replace(TO_GO, 'lose ')
+    .replace(RID_OF, othersOfPair)
     .replace(EITHER, '$1')
     .replace(OVER_IT, 'a coat')
     .replace(ANY_COLOUR_BUT, 'another colour')

@@ -65,8 +65,9 @@ const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "The dress, not the shoes", "I meant your hair": the colour named before was for that. */
 const MEANT = new RegExp(
   [
-    `\\bi mean(?:t)? (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
-    `^(?:no,? )*(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)[ .!]*$`,
+    `\\b(?:i|we|s?he|they) means?t? (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
+    `(?:^(?:no,? )*|\\bmeans?t? )(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)[ .!]*$`,
+    `^(?:no,? )*(?:the|your) (?<said>${PIECE}|hair),? i me(?:an|ant)[ .!]*$`,
   ].join('|'),
   'i',
 )
@@ -74,6 +75,12 @@ const MEANT = new RegExp(
 const HAIR_STANDS = 2 // lines
 const WEARS = /\b(?:wear|put on|try on|outfit|clothes|something|dress(?:ed)?|in)\b/i
 const HAIR_BACK = /\b(?:back|again)\b/i
+const WAS = new RegExp(`\\b(?:it|they|that|those) (?:was|were) (${HUE}) (?:before|earlier)\\b`, 'i')
+const IT_BACK = /\b(?:put|have|change|bring|turn|get) (?:it|that) back\b/i
+/** "Keep the coat. Put the blue dress back under it": whoever hands on the half would have the coat taken off. */
+const PUTS_BACK = /\b(?:back|again)\b/i
+const KEEPS = new RegExp(`\\b(?:keep|leave) (?:the|your|that|those) (?:[\\w-]+ )?${PIECE}\\b`, 'i')
+const HER_COLOUR = /\b(?:your|ur) (?:own|natural|real) colou?r\b/i
 const OWN_COLOUR = /\b(?:own|natural|old|usual|normal|real) (?:colou?r|one|self)\b/i
 /** "We're off to the opera. Put something on for it." */
 const DYED = /\bdye (?:it|that)\b/i
@@ -114,12 +121,22 @@ export class SpokenOf {
   /** A line with what it means in the place of "them" or "it", where they are to change. */
   named(said: string): string {
     const line = simplified(said)
+    const isPart = line !== this.newest && this.newest.includes(line)
+    const [keeps] = (isPart && PUTS_BACK.test(line) && KEEPS.exec(this.newest.replace(line, ' '))) || []
+    return keeps ? `${line.replace(/[ .!]+$/, '')}, ${keeps}` : this.meant(line)
+  }
+
+  private meant(line: string): string {
     const { thing, at, lines, before, colour } = this
     // Nobody dyes a shirt.
     if (DYED.test(line)) return line.replace(DYED, 'dye your hair')
     const { worn, match, piece = worn ?? match } = ALSO.exec(line)?.groups ?? {}
     if (piece && colour) return `make ${worn ?? `the ${piece}`} ${colour}`
-    const { meant, first = meant } = MEANT.exec(line)?.groups ?? {}
+    const {
+      said: after,
+      meant = after,
+      first = meant,
+    } = MEANT.exec(this.newest.endsWith(line) ? this.newest : line)?.groups ?? {}
     if (first && colour) return `make your ${first} ${colour}`
     const isPlain = promptTags(line).tags.size === 0
     // "What do you normally wear? Put that on", of which only the wish is handed on.
@@ -129,9 +146,14 @@ export class SpokenOf {
     if (occasion && FOR_IT.test(line)) return line.replace(FOR_IT, `for ${occasion}`)
     // "The dog needs his walk in this rain, get changed": whoever hands on half of a line leaves out what for.
     if (isPlain && isHalf && DRESSES.test(line)) return this.newest
+    // "No, they were white before."
+    const [, was] = WAS.exec(line) ?? []
+    if (was && thing && this.now() - at < STANDS) return `make your ${thing} ${was}`
+    if (HER_COLOUR.test(line)) return 'put your hair back'
     if (!thing || this.now() - at > STANDS || line.search(NAMED) >= 0) return line
     const ofHair = thing === 'hair' && lines <= HAIR_STANDS && isPlain ? hairIn(line) : ''
     if (ofHair) return ofHair
+    if (thing === 'hair' && lines <= HAIR_STANDS && IT_BACK.test(line)) return 'put your hair back'
     const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing) || isFootwear(thing))
     if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
     const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}

@@ -1,5 +1,5 @@
 import { oneOf } from '../companion/phrases'
-import { asNouns, besideClothes, PIECE } from '../looks/garment-wishes'
+import { asNouns, besideClothes, FOOTWEAR, garmentWishes, PIECE, SHOES } from '../looks/garment-wishes'
 import { MADE_UP } from '../looks/prompt-tags'
 import { HUE, SHADE } from './clothes-words'
 import { LOOKISH } from './plan-phrases'
@@ -32,21 +32,57 @@ const GONE = new RegExp(
   `\\bwhere(?:'ve|'s|'d| have| are| is| did) ((?:your|the|those) (?:${PIECE}|earrings))(?: (?:gone|go))?\\b`,
   'i',
 )
-const TO_THAT = /\bback to (?:that|it|those|them)\b(?! \w+)|\bput (?:it|that|them) back(?! on)\b/i
+/** As people write and speak, by what is meant. */
+const SPELT: readonly (readonly [RegExp, string])[] = [
+  [/\b(?:ur|yer)\b/gi, 'your'],
+  [/\b(?:summat|summink|sumthing|smth)\b/gi, 'something'],
+  [/\bowt\b/gi, 'anything'],
+  // Of a colour nobody needs to hear that it is "a nice one".
+  [new RegExp(`\\b(?:nice|lovely|pretty|proper|good) (?=(?:${HUE})\\b(?! \\w))`, 'gi'), ''],
+  // "My husband prefers you in blue", which is no "dress in blue".
+  [
+    new RegExp(
+      `\\b(?:[\\w']+ ){0,4}(?:likes?|loves?|prefers?|see|want|picture|imagine) you in (?=(?:${HUE})\\b)`,
+      'gi',
+    ),
+    'in ',
+  ],
+  [/\b(?:what|how about) if you wore\b/gi, 'wear'],
+  [
+    new RegExp(
+      `^(?:i (?:think|reckon) |maybe )?(${HUE})(?:'ll| would| might| could| will) (?:suit|look|be|go|do)\\b[^,.;!?]*`,
+      'gi',
+    ),
+    'in $1',
+  ],
+  // "A hat would be sensible", "some boots wouldn't go amiss".
+  [
+    new RegExp(`\\b((?:an?|some) (?:[\\w-]+ )?${PIECE}) (?:would|wouldn't|might|could)\\b[^,.;!?]*`, 'gi'),
+    'put on $1',
+  ],
+]
+const TO_THAT = /\bback to (?:that|it|those|them)\b(?! \w+)|\b(?:put|bring) (?:it|that|them) back(?! on)\b/i
 /** "Black at a wedding, are you mad, try dark green": what was said of a colour before is no wish for it. */
 const RATHER = new RegExp(
   `^.*\\b(?:${HUE})\\b.*?\\b(?=(?:try|how about|what about|make it|go for|i said|i meant?)\\b(?!.*\\b${PIECE}\\b).*\\b(?:${HUE})\\b)`,
   'i',
 )
+const OF_THAT_KIND = /\bsomething (?:(flat\w*|low\w*)|\w+er|more \w+|less \w+|else|different)(?=[ .!]*$)/i
+const isFootwear = (piece: string) =>
+  SHOES.test(piece) || garmentWishes(piece).some(({ kind }) => FOOTWEAR.has(kind))
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
  * A line as what it asks of her, for whoever reads it as a wish. What is told around that only says what is meant: the
  * piece that a colour is for, and the party or the cold that she is to dress for.
  */
-export function wishIn(said: string): string {
+export function wishIn(text: string): string {
+  const said = withoutPurpose(text)
   const [before = ''] = RATHER.exec(said) ?? []
-  const line = (before.search(NAMED) < 0 ? said.slice(before.length) : said)
+  const line = SPELT.reduce(
+    (text, [spelt, meant]) => text.replace(spelt, meant),
+    before.search(NAMED) < 0 ? said.slice(before.length) : said,
+  )
     .replace(CORRECTED, '')
     .replace(GONE, 'put $1 back on')
     .replace(NOT_GOT, 'have you got')
@@ -67,10 +103,24 @@ export function wishIn(said: string): string {
     const isShown = SHOWN.test(around) && !ONE.test(asked) && !PAIR.test(asked)
     return isShown ? asked.replace(COLOUR, `$& ${pieces.at(-1)}`) : asked
   }
+  // "Those shoes'll kill you, something flatter."
+  const shoes = pieces.findLast(isFootwear)
+  if (shoes && OF_THAT_KIND.test(asked))
+    return asked.replace(OF_THAT_KIND, (_, flat) => (flat ? 'flats' : 'different shoes'))
   if (wishesIn(asked).size > 0 || !(LOOKISH.test(asked) || DRESSES.test(asked))) return asked
   if (pieces.length === 0 && !COLOUR.test(around)) return line
   const occasions = told
     .map(({ text }) => besideClothes(text).replace(COLOURS, ' '))
     .filter((text) => wishesIn(text).size > 0)
   return [...occasions, asked].join(', ')
+}
+
+/** "The jeans in black, so the muck doesn't show": what for is no part of the wish. */
+const PURPOSE =
+  /,? so (?:that )?(?:the|it|they|i|we|my|your|he|she|nobody|everyone|people) (?!should|must|need|want|guess|think).*$/i
+function withoutPurpose(text: string): string {
+  const wish = text.replace(PURPOSE, '')
+  return clausesSaid(wish).some(({ asks, text }) => asks && (COLOUR.test(text) || text.search(NAMED) >= 0))
+    ? wish
+    : text
 }

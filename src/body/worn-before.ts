@@ -22,7 +22,7 @@ import type { Stylist } from './stylist'
 const AS_IT_WAS = phrases(
   [
     '(?<!\\b(?:open|bare|the|your|a) )back|again|once more|before|earlier|you (?:had|wore|were wearing)|as (?:it|they) (?:was|were)|(?:liked|loved|preferr?(?:ed)?) (?:the|that|those|your)',
-    '|(?:was|were|is|are|looked|did look) (?:[\\w]+ )?(?:nicer|better|best|prettier|cuter)',
+    '|suited you (?:more|better|best)|(?:was|were|is|are|looked|did look) (?:[\\w]+ )?(?:nicer|better|best|prettier|cuter)',
   ].join(''),
   '换回|刚才|之前|还是|再穿',
 )
@@ -37,6 +37,8 @@ const APART: readonly Part[] = ['outer', 'feet', 'neck']
 /** "The first coat", of several that she has had on. */
 const EARLIEST = /\b(?:the|your|that) (?:very )?(?:first|original)\b|\bfrom the (?:start|beginning)\b/i
 const NO = /^(?:no|nope|nah)\b,? */i
+/** "Take the coat off again" wants nothing back. */
+const OFF = /\boff\b|脱/i
 const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
 
 /** Something that she has had on, and that is meant again. */
@@ -62,6 +64,7 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
     !worn ||
     !rules ||
     NEW.test(prompt) ||
+    OFF.test(prompt) ||
     !(isColour || AS_IT_WAS.test(prompt) || THE_ONE_WITH.test(prompt))
   )
     return null
@@ -108,7 +111,14 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
   const ids = hero ? [hero] : idsIn(rules, words)
   const meant = garmentsOf(catalogue, selection)?.filter(({ id }) => ids.includes(id)) ?? []
   const isApart = meant.length > 0 && meant.every(({ part }) => APART.includes(part))
-  const pieces = isApart ? meant.map((garment) => describeGarment(catalogue, selection, garment)) : []
+  // "The blue dress back on, but keep the coat."
+  const kept =
+    garmentsOf(catalogue, current)?.filter(({ id }) => idsIn(rules, said?.stays ?? '').includes(id)) ?? []
+  const others = garmentsOf(catalogue, selection)?.filter(
+    ({ part, base }) => !base && !kept.some((one) => one.part === part),
+  )
+  const back = isApart ? meant : kept.length > 0 ? (others ?? []) : []
+  const pieces = back.map((garment) => describeGarment(catalogue, selection, garment))
   return { place, pieces: pieces.join(' and ') }
 }
 

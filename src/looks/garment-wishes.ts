@@ -142,7 +142,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'sneakers',
     say: 'sneakers',
-    en: 'sneakers|trainers|plimsolls|runners|(?:running|gym|tennis) shoes',
+    en: 'sneakers|trainers|(?<=\\b(?:white|black|red|blue|new|fresh|your|those|some|the) )kicks|plimsolls|runners|(?:running|gym|tennis) shoes',
     zh: '运动鞋|球鞋',
     label: /sneaker/i,
   },
@@ -173,7 +173,7 @@ const CALLED: readonly Called[] = [
   {
     kind: 'glasses',
     say: 'glasses',
-    en: '(?:sun)?glasses',
+    en: '(?:sun)?glasses|shades(?! of\\b)',
     zh: '眼镜|墨镜',
     label: /glasses/i,
   },

@@ -2,7 +2,7 @@ import { besideClothes, type GarmentWish, type NamedKind, SHOES, wishFor } from 
 import type { LookRules } from './look-rules'
 import { coloursFor, isFor } from './occasion-colours'
 import { type PairedColours, pairedColours } from './paired-colours'
-import { coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-tags'
+import { besideHair, coloursIn, familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
 /** A look request read against one character's wardrobe. */
 export interface LookRequest extends PromptReading {
@@ -28,9 +28,12 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const reading = { ...promptTags(prompt), colors: coloursIn(prompt) }
   const { wanted: kinds, missing } = wishFor(rules, prompt)
   const wish = { wanted: [...kinds, ...shoesIn(rules, prompt)], missing }
-  const wanted = reading.hair ? [] : reading.colors
+  const isOfClothes = wish.wanted.length + wish.missing.length > 0
+  // "Black hair and a purple dress".
+  const ofClothes = isOfClothes && besideHair(prompt) !== prompt ? coloursIn(besideHair(prompt)) : []
+  const wanted = reading.hair ? ofClothes : reading.colors
   const wished = familiesOf(wanted)
-  const paired = pairedColours(wished.length > 0 ? prompt : '', [...wish.wanted, ...wish.missing])
+  const paired = pairedColours(wished.length > 0 ? besideHair(prompt) : '', [...wish.wanted, ...wish.missing])
   const ofAll = wish.wanted.length + wish.missing.length === 0
   const named = ofAll ? wished : []
   const fitting = reading.hair || wanted.length > 0 ? named : coloursFor(prompt, reading.tags)

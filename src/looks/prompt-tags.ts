@@ -44,12 +44,12 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   autumn: /autumn|fall|秋/i,
   evening: /evening|\bgo(?:ing)? out\b|night|dinner|restaurant|gala|opera|cocktail|晚|夜|大餐|餐厅|吃饭/i,
   outdoors:
-    /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|\bdog\b|徒步|爬山|遛狗/i,
+    /\bhik(?:e|ing)\b|camp(?:ing|site)|woods|forest|countryside|\bhills?\b|mountain|gardening|allotment|\bdog\b|徒步|爬山|遛狗/i,
   party:
     /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   disco: /disco(?!unt|ver)|\brave\b|clubbing|night ?club|\bthe club\b|迪斯科|蹦迪|夜店/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|(?:prettiest|nicest|finest|best) (?:outfit|clothes|look)|something special|respectable|presentable|glam|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|(?:prettiest|nicest|finest|best) (?:outfit|clothes|look)|something special|respectable|presentable|glam|glad rags|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport:
     /sport|gym|workout|yoga|pilates|tennis|(?<!school )\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
@@ -134,11 +134,25 @@ export function promptTags(prompt: unknown): PromptReading {
     tags,
     colors: [...(colours.length === 0 && SEA.test(text) ? ['blue'] : colours), ...named(SHADES, text)],
     hair,
-    hairColor: (hair && named(HAIR_COLOURS, text)[0]) || '',
+    // "A red dress and black hair".
+    hairColor: (hair && named(HAIR_COLOURS, ofHair(text) || text)[0]) || '',
     prints: PRINTS.test(text),
     empty: SURPRISE.test(text.trim()),
   }
 }
+
+const NEAR_HAIR = /\b([\w-]+) hair\b(?: ((?:(?:to|be|is|a|bit|in|go) )*[\w-]+))?/gi
+const hasColourIn = (words: string) =>
+  named(HAIR_COLOURS, words).length + named(COLOR_WORDS, words).length > 0
+
+/** The colour said right before or after her hair; empty where it stands elsewhere. */
+const ofHair = (text: string): string =>
+  [...text.matchAll(NEAR_HAIR)].flatMap(([, before = '', after = '']) => [before, after]).find(hasColourIn) ??
+  ''
+
+/** A text without what it wants of her hair. */
+export const besideHair = (text: string): string =>
+  text.replace(NEAR_HAIR, (_, before: string, after = '') => (hasColourIn(before) ? ` ${after}` : ' '))
 
 /** Whether a text asks for hair cut or worn another way, and for no colour of it. */
 export const asksForHairstyle = (text: string): boolean =>
@@ -165,7 +179,7 @@ const EXACTLY: readonly (readonly [said: string, english: string, chinese: strin
   ['striped', '(?:strip(?:y|ey|ed|es)|pinstripes?)(?: pattern)?', '条纹'],
   ['spotted', '(?:polka[- ]?)?dot(?:s|ted|ty)?|spott(?:y|ed)', '[波圆]点'],
   ['animal-print', '(?:leopard|tiger|zebra|snake|animal)(?:[- ]?(?:skin|print))*', '豹纹|虎纹|斑马纹'],
-  ['sparkly', 'sequin(?:s|ed)?|spark(?:ly|les)|glitter(?:y|ing)?|shiny', '亮片|闪亮的?'],
+  ['sparkly', 'sequin(?:s|ed)?|spark(?:ly|les?|ling)|glitter(?:y|ing)?|shiny', '亮片|闪亮的?'],
   ['leather', 'leather|suede', '皮(?![肤筋])'],
   ['silk', 'silk(?:y|en)?|satin', '丝绸|真丝|缎面'],
   ['woollen', 'wool(?:len|ly)?|cashmere|knitted', '羊毛|针织'],
