@@ -238,7 +238,7 @@ it('has her in her place after a call that began in the middle of a backflip', a
     puppy.bust(true, 0)
     await simulation.run(6000)
     puppy.bust(false, 0)
-    await simulation.run(50)
+    await simulation.run(400)
     const first = her.currentView!
     await simulation.run(1000)
     const last = her.currentView!

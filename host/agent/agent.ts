@@ -13,6 +13,7 @@ import {
   lastDone,
   look,
   move,
+  nameOf,
   type ToolCall,
   upFirst,
   wantOf,
@@ -171,18 +172,21 @@ async function meet(part: Part, situation: Situation): Promise<Thought> {
     deeds,
     topic: want,
     // What became of a look that is to be kept, or to be deleted, her page tells.
-    announces: want === 'look keep' ? '' : worded(langOf(line), ...wordsFor(doneAs(want, deeds[0]))),
+    announces: want === 'look keep' ? '' : worded(langOf(line), ...wordsFor(doneAs(want, deeds[0], last))),
   }
 }
 
 /** What she does for a wish that left it open: "more", after a step closer, is a step. */
-function doneAs(want: string, deed: ToolCall): string {
+function doneAs(want: string, deed: ToolCall, last?: ToolCall): string {
   const { tool } = deed
   // "The second one", of the moves that she has proposed.
   if (want === 'look pick' && tool === 'motion') return wantOf(deed)
   if (!LEANING.has(want)) return want
   // She has no other way to do a motion: "slower". In a call her page chooses what "one more" is.
-  if (tool === 'motion') return want.startsWith('pose') ? 'motion change' : 'motion again'
+  if (tool === 'motion') {
+    const isSame = last !== undefined && nameOf(last) === nameOf(deed)
+    return want.startsWith('pose') && isSame ? 'motion change' : 'motion again'
+  }
   if (tool === 'closer' || tool === 'away') return `motion ${tool}`
   return tool === 'face' ? 'act face' : want
 }

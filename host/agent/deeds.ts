@@ -67,6 +67,10 @@ const ALIKE: ReadonlyMap<string, string> = new Map([
   ['roll-over', 'nap'],
 ])
 const ANY_DANCE = 'motion joyful-sway'
+/** The dance with the most energy, and how it is asked for. */
+const LIVELIEST = 'hip-hop-dance'
+const LIVELY =
+  /\b(?:energ(?:y|etic)|livel(?:y|ier)|fast(?:er)?|(?:not|too|so)(?: \w+)? slow|upbeat|wild(?:er)?|party|waist|hips?)\b/i
 const SURE = 0.5
 
 const FACE = /\b(?:face|expression)\b|表情|脸/i
@@ -94,7 +98,9 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     const isDressed = /^(?:look|pick)$/.test(last.at(-1)!.tool)
     if (isOfClothes && !isDressed && menu.outfits.length > 0) return [look(line)]
     const before = menu.clips.find(({ id }) => id === nameOf(last.at(-1)!))
-    const isOtherDance = want === 'look other' && before !== undefined && isDance(before)
+    // "Not this slow one", "with more energy": she has no other way to do it, but other dances.
+    const isOtherDance =
+      /^(?:look other|restyle|pose (?:change|less))$/.test(want) && before !== undefined && isDance(before)
     // Her hair may have been spoken of since.
     const isRightAfter = thoughts.at(-1)?.deeds.includes(last.at(-1)!) ?? false
     return isOtherDance
@@ -153,7 +159,9 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       return namesClothes(line) ? deedsOf({ want: 'look', line }, situation) : []
     default: {
       const clip = clipFor(name, menu, last)
-      return clip ? [move(clip.id)] : []
+      const lively =
+        clip && isDance(clip) && LIVELY.test(line) && menu.clips.find(({ id }) => id === LIVELIEST)
+      return clip ? [move((lively || clip).id)] : []
     }
   }
 }
@@ -307,7 +315,7 @@ export function wantOf({ tool, args: [asked] }: ToolCall): string {
 }
 
 /** What a deed is, whenever it is asked for. */
-const nameOf = ({ args: [asked] }: ToolCall): unknown => Object(asked).id ?? asked
+export const nameOf = ({ args: [asked] }: ToolCall): unknown => Object(asked).id ?? asked
 
 export const pick = <Value>(values: readonly Value[]): Value =>
   values[Math.floor(Math.random() * values.length)]

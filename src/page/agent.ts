@@ -32,7 +32,15 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   leavePose(page)
   notePerformed(page, id)
   if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
+  if (isDance(page.avatar.motion.clips.get(id)!)) showLegs(page)
   await playing(page, id)
+}
+
+/** A dance is seen whole, in a call and from close by, too. The app takes the card off that cuts her at her waist. */
+function showLegs({ view }: Page): void {
+  if (view.showsLegs()) return
+  view.reset(false)
+  post('view', { changed: view.changed() })
 }
 
 /** Notes a clip that somebody asked for: "another one" is one of these. */

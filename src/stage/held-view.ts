@@ -109,6 +109,12 @@ export class HeldView {
     this.wayBack = { from: this.shown(), turn: turns ? this.orbit : null, at: now }
   }
 
+  /** She shows whole in another way from now on, and glides there. */
+  leave(now: number): void {
+    if (this.crop || this.reduce() || !this.holdFrame()) return
+    this.wayBack = { from: this.shown(), turn: null, at: now }
+  }
+
   /** The stage has another shape: nothing held of the old one fits it. */
   drop(): void {
     if (this.wayBack?.turn) this.setOrbit(FRONT)

@@ -191,6 +191,7 @@ export class StageView {
     this.bustOn = on
     this.bustChin = chin
     this.headFollow.reset()
+    this.held?.leave(this.host.now())
     this.host.repaint()
   }
 
