@@ -23,7 +23,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   },
   [SAD]: {
     topics: /^(?:bad-day|grief|wronged|news (?:closing|concern|hard|mixed|moving|poorly|sad|shock))\b/,
-    from: 0.48,
+    from: 0.55,
   },
   [HAPPY]: {
     topics:
@@ -91,12 +91,11 @@ export async function topicOf(
     const [topic, chance] = likeliest(new Map([[kind, 0], ...own]))
     return chance > LIKELY ? [inPlace(topic, line, thoughts), chance] : [kind, 0]
   }
-  const asked = [...chances].reduce((sum, [topic, chance]) => sum + (ASKED.test(topic) ? chance : 0), 0)
-  if (isQuestion || asked > SURE) return ['asked', 0]
+  const asked = ['likes', 'opinion', 'facts'].reduce((sum, one) => sum + (kinds.get(one) ?? 0), 0)
+  if (isQuestion || asked > 1) return ['asked', 0]
   if (isLaughing) return [FUNNY, 0]
-  if (/[?？]$/.test(thoughts.at(-1)?.say ?? '')) return ['answered', 0]
-  const isCarefree = !wasSad && kinds.get(SAD)! + kinds.get(ANNOYING)! < CAREFREE
-  return [isCarefree ? 'news' : 'listening', 0]
+  if (wasSad || kinds.get(SAD)! + kinds.get(ANNOYING)! > CAREFREE) return ['listening', 0]
+  return [/[?？]$/.test(thoughts.at(-1)?.say ?? '') ? 'answered' : 'news', 0]
 }
 
 /** How clearly a line is of each kind: from 1 on she answers to it. */
