@@ -1,5 +1,6 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { presetKey } from '../../src/body/own-poses'
+import { holdsHerself } from '../../src/body/pose-concepts'
 import { langOf, worded } from '../../src/body/sentence'
 import { namesPlace } from '../../src/body/show-picks'
 import { ACTS } from '../../src/body/styling-options'
@@ -94,6 +95,8 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     ((LEANING.has(want) && !isOfClothes) || want === 'motion any' || (want === ANY_DANCE && isDance(offered)))
   )
     return [move(offered.id)]
+  // "Just one hand on your hip", whatever she has done last.
+  if (LEANING.has(want) && studio.poses && holdsHerself(line)) return [inWords('pose', 'body-pose', line)]
   if (LEANING.has(want) && last.length > 0) {
     const isDressed = /^(?:look|pick)$/.test(last.at(-1)!.tool)
     if (isOfClothes && !isDressed && menu.outfits.length > 0) return [look(line)]

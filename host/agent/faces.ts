@@ -1,4 +1,5 @@
 import { wantsFace } from '../../src/body/face-deeds'
+import { namedFace } from '../../src/body/named-face'
 import { ordersHer } from '../../src/body/order-form'
 import { likeliest } from '../mind/mind'
 import { wantsOf } from '../mind/wants'
@@ -49,8 +50,10 @@ export const onlyTells = (words: string, isOfTalk: boolean): boolean =>
 export const keptFace = ({ args: [face, strength] }: ToolCall): ToolCall =>
   express(String(face), Number(strength), true)
 
-/** The face that a line names likeliest, and how likely it names one. */
+/** The face that a line names, or names likeliest, and how likely it names one. */
 async function faceIn(line: string): Promise<readonly [face: string, chance: number]> {
+  const named = namedFace(line)
+  if (named) return [named, 1]
   const faces = [...(await wantsOf(line))].filter(([want]) => want.startsWith('act face '))
   const [want, chance] = likeliest(new Map(faces))
   return [want.split(' ')[2], chance]

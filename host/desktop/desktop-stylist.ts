@@ -15,6 +15,7 @@ export const desktopStylist = (given: Given): Stylist =>
     getUp() {},
     saveWorn: async () => null,
     face: () => false,
+    askedFace: () => false,
     makesFace: () => false,
     relax() {},
     async accent() {},

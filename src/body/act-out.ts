@@ -9,6 +9,7 @@ import { worded } from './sentence'
 import { asSheSits } from './strike-pose'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { missingLine } from './told-hands'
 
 const FACE_LASTS = 6500 // ms
 
@@ -23,7 +24,7 @@ export async function actOut(
     job?.drop()
     const { face: name, en, zh } = PERFORMED[act]
     if (face(name, FACE_LASTS)) {
-      noteFace(stylist)
+      noteFace(stylist, name)
       return done(worded(lang, en, zh), { act })
     }
   }
@@ -50,7 +51,8 @@ export async function actOut(
   if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
   face(entry.face, FACE_LASTS)
   stylist.acts = true
-  const line = worded(lang, entry.en, entry.zh)
+  const missing = missingLine(prompt ?? '', poseById(ACT_POSE.get(act) ?? '')?.spec, lang)
+  const line = `${worded(lang, entry.en, entry.zh)} ${missing}`.trim()
   if (!stylist.offersToSave('act')) return done(line, { act })
   const offer = worded(lang, ' (Want me to save this pose?)', '（要保存这个姿势吗？）')
   return done(line + offer, { act, asks: 'pose' })
@@ -59,6 +61,12 @@ export async function actOut(
 async function takePose(stylist: Stylist, act: Feeling, prompt: string | undefined): Promise<boolean> {
   const entry = poseById(ACT_POSE.get(act) ?? '')
   if (!entry) return false
-  const { solve, spec } = await asSheSits(stylist, entry)
+  const posed = await asSheSits(stylist, entry)
+  // Once she no longer makes the face, the pose still has it.
+  const { face } = PERFORMED[act]
+  const [solve, spec] = [
+    { ...posed.solve, face },
+    { ...posed.spec, face },
+  ]
   return stylist.host.poses.pose(solve, { raw: spec, prompt, via: 'said', source: `Rulo · ${act}` })
 }

@@ -105,5 +105,5 @@ export function personalFeeling(text: string): boolean {
 
 /** "Make a sad face": the rest of her stays as it is. */
 const FACE_ONLY =
-  /\b(?:make|pull|show me|do|give me|put on) (?:an?|your|the|that|another) (?:[\w-]+ ){0,3}(?:face|expression)\b|表情|[鬼哭笑]脸/i
+  /\b(?:make|pull|show me|do|give me|put on|see) (?:like )?(?:an?|your|the|that|another) (?:[\w-]+ ){0,3}(?:face|expression)\b|表情|[鬼哭笑]脸/i
 export const asksForFace = (sentence: string): boolean => FACE_ONLY.test(sentence)

@@ -18,6 +18,7 @@ export interface WalkDeed extends Done {
 /** She has made a face that she was asked for. */
 export interface FaceDeed extends Done {
   readonly kind: 'face'
+  readonly name: string
 }
 
 /** One that others of its kind may follow: "another one" is one of these. */

@@ -5,10 +5,11 @@ import type { Stylist } from './stylist'
 const MEANT_FOR = 60_000 // ms
 
 /** Notes a face that the user asked for. What she feels at the user's words is nothing to take back. */
-export function noteFace({ host, deeds }: Stylist): void {
+export function noteFace({ host, deeds }: Stylist, name: string): void {
   const at = host.now()
   deeds.note({
     kind: 'face',
+    name,
     shows: () => host.now() - at < MEANT_FOR,
     undo() {
       host.relax()

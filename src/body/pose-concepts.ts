@@ -70,7 +70,7 @@ export const CONCEPTS: readonly Concept[] = [
     'hands-hips',
     'hands on hips',
     '叉腰',
-    `(?:(?:hands?|them) (?:back )?)?on ${THE}hips?`,
+    `(?:(?:hands?|them) (?:back )?)?on ${THE}(?:hips?|waist)`,
     '(?:[双两单]手|手)?叉着?腰',
   ),
   concept(
@@ -174,6 +174,14 @@ export const CONCEPTS: readonly Concept[] = [
     'over (?:your|her|my|the) shoulder|look(?:ing)? back',
     '回头',
   ),
+  // Whoever stands may do so.
+  posture(
+    'away',
+    'turned away',
+    '背对着',
+    `${SOMEONE} back (?:turned )?(?:to|towards?) (?:me|us|the (?:camera|viewer|wall))|turn(?:ed)? your back|fac(?:e|ing) (?:away|the wall)|turned away`,
+    '背对着?|背朝',
+  ),
   concept('run', 'running', '跑步', 'run(?:ning)?|mid[- ]stride', '跑步|奔跑'),
   concept('disco', 'disco', '迪斯科', 'disco', '迪斯科'),
   concept('star', 'star jump', '开合跳', 'star[- ]?jump|jumping jacks?', '开合跳'),
@@ -267,13 +275,13 @@ export const takesPlace = (text: string): boolean =>
 /** What each pose of the library is. One without an entry is never chosen by words. */
 export const LIBRARY_TAGS: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
-    contrapposto: 'stand',
+    contrapposto: 'stand away',
     'cross-legged': 'sit cross-legged hands-knees',
     chair: 'sit chair hands-knees',
     'deep-squat': 'squat',
     'arms-overhead': 'stand arms-up',
-    'hands-on-hips': 'stand hands-hips superhero',
-    'arms-crossed': 'stand arms-crossed',
+    'hands-on-hips': 'stand hands-hips superhero away',
+    'arms-crossed': 'stand arms-crossed away',
     'hand-to-chin': 'stand chin',
     'point-at-viewer': 'stand point',
     wave: 'stand wave',

@@ -16,9 +16,9 @@ export interface SaidClause {
 const DETERMINED = '(?:the|those|that|these|this|your|an?|my)\\b'
 const AUXILIARY =
   "(?:am|is|are|was|were|have|has|had|do|does|did|can(?:not|'t)?|could|will|won't|would|shall|should|might|may|must|ought)(?:n't)?"
-/** With these before it, no new clause begins: "what you wore", "the one I saved", "because it's late", "do I". */
+/** With these before it, no new clause begins: "what you wore", "the one I saved", "pretend I fell", "because it's late", "do I". */
 const GOES_ON = oneOf(
-  'what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
+  'pretend|imagine|suppose|what|which|who|whom|whose|how|where|when|why|whether|if|as|than|like|that|because|cause|cos|since|until|till|while|before|after|unless',
   "and|but|or|so|then|now|though|although|yet|well|oh|yes|no|ones?|all|first|next|also|maybe|thing|way|to|not|never|just|let|please|kindly|don't",
   AUXILIARY,
 )

@@ -2,10 +2,12 @@ import { asksForFace, personalFeeling } from './acted-feelings'
 import { asksHer } from './asks-her'
 import { mayBeAboutHer } from './body-hint'
 import { classifyBody, type Studio } from './body-intent'
-import { type BodyPlan, fromWords, type PlanKind, poseSettled } from './body-plan'
+import { type BodyPlan, fromWords, type PlanKind, poseSettled, SUBJECT } from './body-plan'
 import type { BodyRouteOptions } from './body-route'
 import { combine, type HeardDecision, ruloPlan } from './body-rulo'
+import { namesClothes } from './clothes-words'
 import { picksOne } from './late-answer'
+import { namedFace } from './named-face'
 import { presetFromKey, presetOptions, saidName } from './own-poses'
 import { asksNothing } from './plan-phrases'
 import { choosePose, type PoseChoice } from './pose-choice'
@@ -91,11 +93,25 @@ export class SentenceReader {
     if (!this.host.rulo() || (rules && isCertain(rules))) return rules
     const said = await known()
     const decision = said === undefined ? await this.ask(text, isHers) : said
-    const plan = combine(rules, ruloPlan(text, decision))
+    const heard = ruloPlan(text, decision)
+    const plan = combine(rules, heard && this.isOfFace(text, heard) ? null : heard)
     if (!plan || !fromWords(plan) || (plan.explicit && (isHers || this.host.poses.writes()))) return plan
     // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose,
     // and nobody hears that none can be written here who never asked for one.
     return plan.source === 'rules' || !this.host.poses.writes() ? null : plan
+  }
+
+  /**
+   * Whether what sounds like a wish for other clothes is about the face that she makes, or is to make in her pose: "a touch
+   * less", "now the look that goes with it: stern".
+   */
+  private isOfFace(text: string, { kind, slots }: BodyPlan): boolean {
+    if (SUBJECT[kind] !== 'clothes' || namesClothes(text) || slots?.colour || slots?.garment) return false
+    const latest = this.host.stylist.deeds.latest('face', 'look', 'pose')?.kind
+    return (
+      (latest === 'face' && kind === 'restyle') ||
+      ((latest === 'pose' || latest === 'face') && namedFace(text) !== null)
+    )
   }
 
   /** The plan by the words alone. */

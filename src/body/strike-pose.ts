@@ -2,18 +2,38 @@ import type { PoseVia } from '../poses/studio/pose-studio'
 import { inHerSeat, isOfHerArms, leansOnHand, standsByLegs } from '../poses/written/in-her-seat'
 import { mirrored } from '../poses/written/mirrored'
 import { type PoseLibraryEntry, poseById } from '../poses/written/pose-library'
+import { toldForm } from '../poses/written/told-form'
 import { solverForm } from '../poses/written/written-pose'
 import type { AheadJob } from './ahead-job'
-import type { BodyPlan } from './body-plan'
+import { type BodyPlan, fromWords } from './body-plan'
 import { choiceLine } from './choice-line'
+import { namedFace } from './named-face'
 import type { LastPose } from './pose-choice'
 import { noteMadePose, noteMyPose, noteOwnPose } from './pose-deeds'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { formIn, missingLine } from './told-hands'
 
-/** Puts her into the pose that was chosen for the user's words, or makes one. */
+/** Puts her into the pose that was chosen for the user's words, or makes one, with the face that they name. */
 export async function strikePose(
+  stylist: Stylist,
+  plan: BodyPlan,
+  job: AheadJob | null,
+  via: PoseVia,
+): Promise<StyleResult> {
+  const { host } = stylist
+  const face = namedFace(plan.prompt ?? '')
+  if (face && fromWords(plan) && !host.poses.writes() && host.askedFace(face)) {
+    job?.drop()
+    return done(worded(plan.lang, 'Like this?', '这样吗？'))
+  }
+  const posed = await takePose(stylist, plan, job, via)
+  if (face && posed.ok) host.askedFace(face)
+  return posed
+}
+
+async function takePose(
   stylist: Stylist,
   plan: BodyPlan,
   job: AheadJob | null,
@@ -41,7 +61,8 @@ export async function strikePose(
 function takeOwnPose(stylist: Stylist, plan: BodyPlan, id: string): StyleResult {
   stylist.begin('body')
   const deed = noteOwnPose(stylist, { id, label: plan.presetLabel }, chosenFor(plan, `preset:${id}`))
-  if (stylist.host.wearPreset(id)) return done(choiceLine(plan))
+  if (stylist.host.wearPreset(id))
+    return done(missingLine(plan.prompt ?? '', null, plan.lang) || choiceLine(plan))
   stylist.deeds.forget(deed)
   return failed(worded(plan.lang, 'I couldn’t put that pose on right now.', '这个姿势现在摆不了。'))
 }
@@ -57,6 +78,10 @@ async function takeMyPose(stylist: Stylist, plan: BodyPlan, mine: string): Promi
   return failed(poses.state.message || worded(plan.lang, 'I couldn’t put that pose on.', '这个姿势摆不了。'))
 }
 
+/** The pose of the library that a plan has chosen, as its words would have it. Null without one. */
+export const poseFor = ({ library = '', prompt = '' }: BodyPlan): PoseLibraryEntry | null =>
+  toldForm(library, formIn(prompt))
+
 /** A pose of the library, or one from the user's words. */
 async function makePose(
   stylist: Stylist,
@@ -65,8 +90,7 @@ async function makePose(
   via: PoseVia,
 ): Promise<StyleResult> {
   const { poses } = stylist.host
-  const { library = '' } = plan
-  const entry = poseById(library)
+  const entry = poseFor(plan)
   const isNewest = stylist.begin('body')
   const { lastPose } = stylist.deeds
   const chosen = plan.mirrors ? lastPose : chosenFor(plan, entry ? `library:${entry.id}` : 'made')
@@ -75,6 +99,8 @@ async function makePose(
   if (!ok) stylist.deeds.forget(deed)
   if (!isNewest()) return CANCELLED
   if (!ok || !poses.preview) return { ok, text: missedLine(stylist, plan) }
+  const missing = missingLine(plan.prompt ?? '', entry?.spec, plan.lang)
+  if (missing) return { ok, text: `${shownLine(stylist, plan, false)} ${missing}` }
   const offers = poses.preview.report?.ok === true && stylist.offersToSave('pose')
   return { ok, text: shownLine(stylist, plan, offers), ...(offers && { asks: 'pose' }) }
 }
@@ -133,6 +159,8 @@ function shownLine({ host }: Stylist, plan: BodyPlan, offers: boolean): string {
 
 function missedLine({ host }: Stylist, plan: BodyPlan): string {
   const { message } = host.poses.state
+  const missing = fromWords(plan) && missingLine(plan.prompt ?? '', null, plan.lang)
+  if (missing) return missing
   if (isMade(plan)) return `${choiceLine(plan, { ok: false })} ${message}`.trim()
   return message || worded(plan.lang, 'I couldn’t do that pose.', '这个姿势我做不到。')
 }

@@ -3,6 +3,7 @@ import { herBody } from '../../test/fixtures/her-body'
 import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
 import type { DecisionRequest } from '../companion/decisions'
 import { describeSelection } from '../looks/look-measure'
+import { noteFace } from './face-deeds'
 import { rulesPlan } from './rules-plan'
 import { discardShown } from './save-discard'
 import { langOf } from './sentence'
@@ -779,6 +780,32 @@ it('keeps the legs of a pose for other arms, and takes it the other way round', 
   expect(knees()).toEqual(lunge.toReversed())
   await ask('stand up and cross your arms')
   expect(Math.max(...knees())).toBeLessThan(30)
+})
+
+it('takes a pose with one hand, and says what she can’t do with them', async () => {
+  expect(await text('just one hand on your hip')).toMatch(/^Here I am: hand on hip\./)
+  const { left, right } = her.poses.preview!.raw
+  expect([left?.elbow, right?.elbow]).toEqual([expect.any(Number), undefined])
+  const spy = her.stylist.run({
+    kind: 'pose',
+    library: 'over-shoulder',
+    prompt: 'hands in your pockets and look over your shoulder',
+  })
+  await vi.runAllTimersAsync()
+  expect((await spy)?.text).toBe('Here I am: over the shoulder. I can’t do hands in my pockets yet.')
+})
+
+it('makes the face that a pose is told with, and shows it in the photo of that', async () => {
+  const faces: string[] = []
+  her = herBody({ askedFace: (name) => faces.push(name) > 0 })
+  await ask('cross your arms and look stern')
+  noteFace(her.stylist, 'stern')
+  expect(await ask('take a picture of that face')).toMatchObject({
+    ok: true,
+    pose: '',
+    text: expect.stringContaining('all of me'),
+  })
+  expect([faces, her.poses.preview?.name]).toEqual([['stern', 'stern'], 'Arms crossed'])
 })
 
 it('takes the pose that the photo is to show', async () => {

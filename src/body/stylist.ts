@@ -31,7 +31,7 @@ import { goBack } from './go-back'
 import { wearKnown, wearPicked } from './known-look'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
-import { strikePose } from './strike-pose'
+import { poseFor, strikePose } from './strike-pose'
 import { CANCELLED, type StyleResult } from './style-result'
 import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
 import { takePhoto } from './take-photo'
@@ -71,6 +71,8 @@ export interface StylistOptions {
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
   face(name: string, ms: number): boolean
+  /** Has her make a face that somebody asks for: in a pose for as long as that lasts. False where she doesn't. */
+  askedFace(name: string): boolean
   /** She makes a face, and doesn't only feel something. */
   makesFace(): boolean
   /** Lets go of the face that she makes. */
@@ -196,10 +198,10 @@ export class Stylist {
 
   /** Makes a plan unseen, to be shown once the user's last word confirms it. Null where that isn't possible. */
   ahead(plan: BodyPlan): AheadJob | null {
-    const { kind, preset, mine, mineMissing, library = '', act = '', prompt } = plan
+    const { kind, preset, mine, mineMissing, act = '', prompt } = plan
     if (kind === 'look' || kind === 'restyle') return changeAhead(this, plan)
     if (preset !== undefined || mine !== undefined || mineMissing) return null
-    const entry = poseById(kind === 'act' ? (ACT_POSE.get(act) ?? '') : library)
+    const entry = kind === 'act' ? poseById(ACT_POSE.get(act) ?? '') : poseFor(plan)
     const { poses } = this.host
     // In her seat, or in a lunge, it is another pose, and not known before she is in it.
     const { sits, written } = poses

@@ -1,3 +1,4 @@
+import { phrases } from '../companion/phrases'
 import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
 import type { TryOn } from '../looks/try-on'
@@ -6,6 +7,7 @@ import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type BodyPlan, isPoseChosen } from './body-plan'
 import { newLook } from './change-look'
+import { namedFace } from './named-face'
 import { PHOTO_POSES } from './photo-poses'
 import { noteMadePose } from './pose-deeds'
 import { worded } from './sentence'
@@ -15,6 +17,11 @@ import type { Stylist } from './stylist'
 
 /** "One more like that", in a pose that she has only taken for a photo. */
 const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
+const OF_FACE = phrases('face|expression|look on your|close[- ]?up', '脸|表情|特写')
+const CLOSE = phrases(
+  '(?:your|that|the) face|face one|expression|close[- ]?up|up close|headshot|portrait',
+  '脸|表情|特写|近照',
+)
 const SETTLES = 1300 // ms
 const SMILES = 600 // ms until it is on her face
 /** "Of you in a red dress", but not in the one that she wears. */
@@ -45,11 +52,15 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     const posed = await strikePose(stylist, plan, null, 'said')
     if (!posed.ok) return posed
   }
+  const face = faceFor(stylist, prompt)
   const held = stylist.deeds.latest('pose')
   const isAsSheIs = AS_SHE_IS.test(prompt)
   // "Of that", while she makes a face, is of her face.
   const isMeant =
-    isAsked || (host.makesFace() && isAsSheIs) || (held !== null && (!held.isForPhoto || isAsSheIs))
+    isAsked ||
+    face !== null ||
+    (host.makesFace() && isAsSheIs) ||
+    (held !== null && (!held.isForPhoto || isAsSheIs))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   if (tryOn && !looks.session && isNewest()) {
@@ -59,7 +70,8 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     if (posed) stylist.deeds.forget(posed)
   }
   await arrived(stylist)
-  await smileForIt(stylist)
+  if (face && host.askedFace(face)) await host.sleep(SMILES)
+  else await smileForIt(stylist)
   // "Another one" is a photo too when this one doesn't come out.
   stylist.deeds.pass({ kind: 'photo', at: host.now() })
   const png = await host.snapshot().catch(() => null)
@@ -68,7 +80,24 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   const text = photo
     ? worded(lang, 'Say cheese! Got it. The photo is in her pictures.', '咔嚓！拍好了，存到她的相册里了。')
     : worded(lang, 'I took it, but couldn’t save it.', '照片拍了，但没存上。')
-  return { ok: photo !== null, text, pose, ...(photo !== null && { photo }) }
+  const isWhole = photo !== null && (CLOSE.test(prompt) || (face !== null && !isAsked && !held))
+  const whole = isWhole
+    ? worded(lang, ' It shows all of me, though, not only my face.', '不过是全身照，不只是脸。')
+    : ''
+  return { ok: photo !== null, text: text + whole, pose, ...(photo !== null && { photo }) }
+}
+
+/**
+ * The face that a photo is to show: the one that it names, or the one that she was asked for last. Null when it is about
+ * something else.
+ */
+function faceFor({ deeds }: Stylist, prompt: string): string | null {
+  const made = deeds.latest('face')
+  const isLast = made !== null && deeds.latest('face', 'look', 'pose') === made
+  return (
+    namedFace(prompt) ??
+    (made && (OF_FACE.test(prompt) || (isLast && AS_SHE_IS.test(prompt))) ? made.name : null)
+  )
 }
 
 /** The face that she makes already is wanted in it, and a pose that has one of its own keeps it. */

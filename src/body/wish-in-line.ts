@@ -70,6 +70,9 @@ const RATHER = new RegExp(
 const OF_THAT_KIND = /\bsomething (?:(flat\w*|low\w*)|\w+er|more \w+|less \w+|else|different)(?=[ .!]*$)/i
 const isFootwear = (piece: string) =>
   SHOES.test(piece) || garmentWishes(piece).some(({ kind }) => FOOTWEAR.has(kind))
+/** What is told then is the scene: "play somebody rich, you've just inherited it all". */
+const ACTS =
+  /\b(?:pretend|imagine|act (?:it|out|like|as)|(?:play|act) (?:me |us )?(?:an?|the|somebody|someone) (?!\w* ?(?:song|game|video|film))|an? scene)\b/i
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
@@ -90,6 +93,7 @@ export function wishIn(text: string): string {
     .replace(TO_SLIP_ON, '')
     .replace(PREFERABLY, '')
   const asked = askedIn(line)
+  if (ACTS.test(asked)) return line
   if (asked === line || asNouns(asked).search(NAMED) >= 0) return asked
   const told = clausesSaid(line).filter(({ asks }) => !asks)
   const around = told.map(({ text }) => asNouns(text)).join(', ')

@@ -136,7 +136,7 @@ function whatSheWears({ avatar, studios }: Page, words: string): BodyResult {
 
 function ownPlan(route: BodyRoute, kind: PlanKind, words: string): BodyPlan {
   const asked = { kind, source: 'agent', explicit: true } as const
-  if (kind === 'photo') return asked
+  if (kind === 'photo') return words ? { ...asked, prompt: words, lang: langOf(words) } : asked
   const pose = kind === 'pose' ? route.pose(words) : null
   // English is what she speaks anyway.
   return { ...asked, prompt: words, ...(langOf(words) === 'zh' && { lang: 'zh' }), ...pose }

@@ -1,5 +1,3 @@
-import { asksHer } from '../body/asks-her'
-import { noteFace, wantsFace } from '../body/face-deeds'
 import { GOING_ON } from '../companion/asked-motion'
 import type { CaptionRow } from '../companion/caption-row'
 import { withoutName } from '../companion/normalize-request'
@@ -188,9 +186,6 @@ export class Call {
     // "Wave", and after a breath "and then sit down".
     const isOne = lastHeard && before && GOING_ON.test(text) && !route?.turns.kind(lastHeard.id)
     const whole = isOne ? `${before} ${text}` : text
-    // The app brings the face, sooner or later; what she feels at a line she was never asked for.
-    const { stylist } = this.page.studios
-    if (stylist && wantsFace(text) && asksHer(text)) noteFace(stylist)
     if (route?.isMeantForHer(whole) !== false && this.errands.begin({ id, text: whole }, 'call')) return
     const walked = this.walks.done(id)
     if (walked || this.walks.asksBack(text, before)) {

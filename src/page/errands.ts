@@ -1,7 +1,6 @@
 import { mayBeAboutHer } from '../body/body-hint'
 import { type BodyPlan, type PlanKind, SUBJECT, type Subject, wishOf } from '../body/body-plan'
 import type { BodyResult, Via } from '../body/body-route'
-import { noteFace } from '../body/face-deeds'
 import { lateAnswer } from '../body/late-answer'
 import { opensOnly, ordersHer } from '../body/order-form'
 import { verifiedResult } from '../body/result-lines'
@@ -16,7 +15,7 @@ import type { RigAction } from '../companion/rig-action'
 import { walkAsked } from '../companion/step-back'
 import { agentAction, automaticAction, noteMotion, notePerformed, playing } from './agent'
 import type { Piece } from './exchange'
-import { makeFace } from './face-commands'
+import { askedFace } from './face-commands'
 import { lastChange } from './last-change'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -148,7 +147,7 @@ class Errand {
     switch (order.kind) {
       case 'face':
         // In a call it was noted as it was heard.
-        if (makeFace(page, order.what) && via !== 'call' && studios.stylist) noteFace(studios.stylist)
+        askedFace(page, order.what)
         return true
       case 'walk': {
         const { ok, text } = call.walks.walkTurn(order.what, [turn])

@@ -1,5 +1,6 @@
 import { asksHer } from '../body/asks-her'
 import { consentOf } from '../body/consent'
+import { noteFace } from '../body/face-deeds'
 import type { FaceDirector } from '../renderer/face/face-director'
 import { localExpressionForText } from '../renderer/face/face-from-text'
 import { channelTest } from '../renderer/face/felt-expressions'
@@ -33,7 +34,7 @@ export const faceCommands = (page: Page) => ({
    */
   express(name: unknown, intensity: unknown = 1, kept: unknown = false): boolean {
     const madeFor = kept === true ? Number.POSITIVE_INFINITY : MADE_FOR
-    return makeFace(page, String(name), madeFor, fraction(intensity))
+    return askedFace(page, String(name), madeFor, fraction(intensity))
   },
 
   /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
@@ -76,7 +77,8 @@ function hearUser({ studios, call, loop }: Page, line: string): void {
 }
 
 /** Lets go of the face that she makes. */
-export function relax({ face, loop }: Page): void {
+export function relax({ avatar, face, loop }: Page): void {
+  avatar?.poseDirector?.wearFace(null)
   face.relax(performance.now())
   loop.schedule()
 }
@@ -84,6 +86,18 @@ export function relax({ face, loop }: Page): void {
 /** Has her make a face for somebody to see. False when nothing has that name, or her face has no shapes for it. */
 export const makeFace = (page: Page, name: string, madeFor = MADE_FOR, intensity = 1): boolean =>
   show(page, name, { madeFor, intensity: intensity * (AS_LARGE_AS_GOES.has(name) ? 1 : MADE_LARGER) })
+
+/** The same for a face that the user asks for: in a pose it stays for as long as that does, and "that face" means it. */
+export function askedFace(page: Page, name: string, madeFor = MADE_FOR, intensity = 1): boolean {
+  if (!makeFace(page, name, madeFor, intensity)) return false
+  const { stylist } = page.studios
+  if (!stylist) return true
+  const { deeds } = stylist
+  const pose = deeds.latest('pose')
+  if (pose) page.avatar?.poseDirector?.wearFace(name, () => deeds.latest('pose') === pose)
+  noteFace(stylist, name)
+  return true
+}
 
 function show(page: Page, name: string, settings: Parameters<FaceDirector['show']>[3]): boolean {
   const { avatar } = page

@@ -11,7 +11,7 @@ import { isRecord } from '../skeleton/record'
 import { rise, standUp } from './agent'
 import { post, store, tellUser } from './bridge'
 import { keepChosen, leaveStanceProp } from './choose'
-import { makeFace, relax } from './face-commands'
+import { askedFace, makeFace, relax } from './face-commands'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -102,6 +102,7 @@ export function makeStylist(page: Page): Stylist | null {
       saveWorn: (name) => saveWorn(page, name),
       say: (text) => sayLine(page, text),
       face: (name, ms) => makeFace(page, name, ms),
+      askedFace: (name) => askedFace(page, name),
       makesFace: () => page.face.makes(performance.now()),
       relax: () => relax(page),
       accent: (act) => playAccent(page, act),

@@ -47,7 +47,8 @@ export class Pictures {
     const { avatar } = page
     if (!avatar || !page.visible || document.hidden) return null
     // Drawn at the photo's own size: what is scaled up is not sharp.
-    const picture = await this.nextPicture(avatar, { ...PHOTO, type: 'image/png' }, PHOTO_TRIES)
+    const hasFace = page.face.makes(performance.now())
+    const picture = await this.nextPicture(avatar, { ...PHOTO, type: 'image/png', hasFace }, PHOTO_TRIES)
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture

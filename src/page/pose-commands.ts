@@ -11,6 +11,7 @@ import {
   TALK_MOTIONS,
 } from '../talk/talk-motions'
 import { sits } from './agent'
+import { relax } from './face-commands'
 import type { Page } from './page'
 
 /** How she holds herself, and how she moves while she talks. A promise tells whether it was done. */
@@ -52,7 +53,7 @@ export const poseCommands = (page: Page) => ({
     studios.releasePoseControl()
     // What was on its way is not to come: she stays as she is.
     if (!isMaking && !page.atEase && !sits(page)) studios.choose('body', page.usualLook.body || '')
-    page.face.relax(performance.now())
+    relax(page)
     page.loop.repaint()
     page.studios.tellMenus()
   },

@@ -81,6 +81,8 @@ export class AvatarPoseDirector {
   private whole: boolean | null = null
   private life: HeldLife | null = null
   private readonly face = new PoseFace()
+  /** The expression that she was asked for in her pose. */
+  private worn: { readonly name: string; readonly isOn: () => boolean } | null = null
   private readonly props = new PoseProps()
 
   /** Throws for a character without a library of poses. */
@@ -140,12 +142,22 @@ export class AvatarPoseDirector {
     return true
   }
 
+  /** Has an expression go with the pose that she is in, whoever made it, for as long as `isOn` says; null ends it. */
+  wearFace(name: string | null, isOn: () => boolean = () => true): void {
+    this.worn = name === null ? null : { name, isOn }
+  }
+
+  /** The expression that goes with her pose now. */
+  private get wornFace(): string | null {
+    if (this.worn && !this.worn.isOn()) this.worn = null
+    return this.worn?.name ?? faceOf(this.held) ?? null
+  }
+
   /** The frame's state with the face of the pose, which has her head too; the very state otherwise. */
   renderState(state: FrameState, now: number): FrameState {
     const { motion, channels } = this.avatar
     const isTaken = Boolean(motion?.active || motion?.pending != null)
-    const held = isTaken ? null : this.held
-    const faced = this.face.on(state, faceOf(held) ?? null, now, channels)
+    const faced = this.face.on(state, isTaken ? null : this.wornFace, now, channels)
     // She waves without getting off her stool.
     const leaves = motion?.active?.seat === null
     this.props.follow(supportOf(leaves ? null : this.held), now)

@@ -13,6 +13,8 @@ export interface ThumbnailOptions {
   readonly height?: number
   readonly type?: string
   readonly quality?: number
+  /** With the face that she makes; at rest without it. */
+  readonly hasFace?: boolean
   /** A CSS colour; transparent without one. */
   readonly background?: string
 }
@@ -24,13 +26,22 @@ const COVER = Object.freeze({ least: 0.02, most: 0.95 })
 const SEEN = Object.freeze({ alpha: 24, light: 30 })
 
 /**
- * A full-length picture of her as she stands, sits or lies, with a calm face, as a data URL. Null while she
+ * A full-length picture of her as she stands, sits or lies, with a calm face or the one that she makes, as a data URL. Null while she
  * can't be drawn whole: the caller tries again on a later frame. The stage's canvas is drawn over by it and
  * must be painted again in the same task.
  */
 export function lookThumbnail(
   avatar: Avatar3D,
-  { state, now, width = 96, height = 144, type = 'image/webp', quality = 0.82, background }: ThumbnailOptions,
+  {
+    state,
+    now,
+    width = 96,
+    height = 144,
+    type = 'image/webp',
+    quality = 0.82,
+    hasFace = false,
+    background,
+  }: ThumbnailOptions,
 ): string | null {
   const { currentView: stage } = avatar
   if (avatar.disposed || !isReady(avatar)) return null
@@ -40,7 +51,11 @@ export function lookThumbnail(
   const view = { ...part, pixelWidth: width, pixelHeight: height, projectedHeight: avatar.projectedHeight }
   const face = holdFace(avatar)
   try {
-    avatar.render(now, calm(state), { ...view, snapshot: true })
+    avatar.render(
+      now,
+      { ...calm(state), ...(hasFace && { expression: state.expression }) },
+      { ...view, snapshot: true },
+    )
     if (!isReady(avatar)) return null
     return copyOf(avatar.canvas, width, height, background)?.toDataURL(type, quality) ?? null
   } catch {
