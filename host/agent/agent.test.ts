@@ -201,6 +201,7 @@ it('answers what is asked after sad news, and what is said behind a laugh', asyn
   expect(await after('haha lovely, I have to go now, bye bye')).toBe('farewell')
   expect(await after('it was a long day and my boss shouted again, wish me luck')).toBe('luck')
   expect(await after('hey Sarah, what is up')).toMatch(/^greeting/)
+  expect(await after('hiya Sarah, bad day')).toBe('bad-day')
 })
 
 it('says nothing twice to who tells one sad thing after another, and laughs at none', async () => {

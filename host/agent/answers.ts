@@ -34,7 +34,7 @@ const SAY =
 export async function answer(line: string, situation: Situation, topic?: string): Promise<Answer> {
   const { name, menu, thoughts } = situation
   const lang = langOf(line)
-  const [asked, chance] = topic ? [topic, 1] : await topicOf(line, thoughts)
+  const [asked, chance] = topic ? [topic, 1] : await topicOf(line, thoughts, name)
   const want = menu?.outfits.length === 0 && /^clothes\b/.test(asked) ? 'furry' : asked
   const plain = { task: TASKS[want.split(' ')[0]] ?? 'think', topic: want, offers: [], chance, heard: line }
   const result = workedOut(want, line, lang, thoughts)

@@ -1,3 +1,4 @@
+import { withoutName } from '../../src/companion/normalize-request'
 import { bare } from '../mind/features'
 import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
@@ -57,7 +58,11 @@ const ASKS = /^(?:what|which|who|where|when|why|how|do|did|are|would|should)\b/i
 const ASKED =
   /^(?:abilities|call|clothes|day|facts|greeting sup|joke|likes|name(?! yours)|opinion|outing|plans|proposal|real|story|task|unable|wellbeing(?! back)|who)\b/
 
-/** So much surer something must be cheerful after something sad: laughing at "she fell in the garden" hurts. */
+/** A hello, where more is said. */
+const HELLO = /^(?:hi+|hiya|hey+|hello|yo|(?:good )?(?:morning|evening|afternoon))[ ,.!]+(?=\S+ \S)/i
+/** Lines that she is careful for after something sad. */
+const LASTS = 4
+/** So much surer something must be cheerful then: laughing at "she fell in the garden" hurts. */
 const CAREFUL = 2
 /** So far from clear it is that something is sad, for her to be all curiosity. */
 const CAREFREE = 0.3
@@ -73,21 +78,28 @@ export const kindOf = (topic: string): string =>
 export async function topicOf(
   line: string,
   thoughts: readonly Thought[],
+  name = '',
 ): Promise<readonly [topic: string, chance: number]> {
   if (!bare(line)) return ['what ack', 1]
   const isQuestion = /[?？]\W*$/.test(line)
   const isLaughing = LAUGHS.test(line)
-  const end = clausesOf(line, seamsIn(line)).at(-1)!
+  const end = withoutName(clausesOf(line, seamsIn(line)).at(-1)!.replace(HELLO, ''), name)
   const [chances, ending] = await Promise.all([line, end].map(talkIn))
   const [said, surely] = likeliest(ending)
   const asks = isQuestion || ASKS.test(end)
   if (surely > SURE && (asks ? ASKED : PARTING).test(said)) return [inPlace(said, line, thoughts), surely]
 
-  const wasSad = thoughts.slice(-2).some(({ topic }) => kindOf(topic) === SAD)
-  const kinds = kindsIn(chances, isLaughing, wasSad)
+  const wasSad = thoughts.slice(-LASTS).some(({ topic }) => kindOf(topic) === SAD)
+  const [all, told] = [chances, ending].map((heard) => kindsIn(heard, isLaughing, wasSad))
+  // "Hey Sarah, bad day" is no mere hello.
+  const isTold =
+    likeliest(all)[0] === 'greeting' && [SAD, ANNOYING, HAPPY].some((mood) => told.get(mood)! > 1)
+  const kinds = isTold ? told : all
   const [kind, clear] = likeliest(kinds)
   if (clear > 1) {
-    const own = [...chances].filter(([one]) => kindOf(one) === kind && TALK.get(one)!.answers.length > 0)
+    const own = [...(isTold ? ending : chances)].filter(
+      ([one]) => kindOf(one) === kind && TALK.get(one)!.answers.length > 0,
+    )
     const [topic, chance] = likeliest(new Map([[kind, 0], ...own]))
     return chance > LIKELY ? [inPlace(topic, line, thoughts), chance] : [kind, 0]
   }
@@ -105,7 +117,7 @@ function kindsIn(chances: Chances, isLaughing: boolean, wasSad: boolean): Chance
   // Either wants pity. Only for what is surely sad it is deep.
   const bad = isLaughing && annoying + sad < SAD_ENOUGH ? 0 : annoying + sad
   const isSad = sad > 2 * annoying
-  const moods = new Map([...shares, [ANNOYING, isSad ? 0 : bad], [SAD, isSad ? bad : 0]])
+  const moods = new Map([[HAPPY, 0], ...shares, [ANNOYING, isSad ? 0 : bad], [SAD, isSad ? bad : 0]])
   return new Map(
     [...moods].map(([kind, share]) => {
       const isHasty = wasSad && !isLaughing && (kind === FUNNY || kind === HAPPY)
