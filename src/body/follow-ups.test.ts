@@ -450,6 +450,7 @@ describe('in a gold dress', () => {
     ['see these trainers with a dress, put some heels on', /^gold v-neck dress, \w+ strap heels/],
     ['can I see it in burgundy or maybe green', /^green v-neck dress/],
     ['have you got a cardi or a coat', /^gold v-neck dress, tan chain-trim coat/],
+    ['with a cardigan', /^gold v-neck dress, tan chain-trim coat/],
     ['lose the trainers', /^gold v-neck dress, (?!white sneakers)/],
     ['what colours does it come in', /^gold v-neck dress, white sneakers/],
     ['put on a purple dress, and make your hair black', /^purple v-neck dress/],

@@ -7,7 +7,14 @@ import {
   type Worn,
 } from '../looks/change-clothes'
 import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
-import { besideClothes, type GarmentKind, garmentWishes, SHOES, wishFor } from '../looks/garment-wishes'
+import {
+  besideClothes,
+  FOOTWEAR,
+  type GarmentKind,
+  garmentWishes,
+  SHOES,
+  wishFor,
+} from '../looks/garment-wishes'
 import { hasNone } from '../looks/look-notes'
 import { readRequest } from '../looks/look-request'
 import { rulesFor } from '../looks/look-rules'
@@ -126,7 +133,10 @@ function changed(worn: Worn, said: SaidOfClothes): RelativeBatch | null {
   // "It's a coat, not a blazer."
   const isCalledSo =
     on !== '' && isOn(worn, on) && garmentWishes(said.disliked).every(isIn(garmentWishes(on)))
-  const disliked = !isCalledSo && isOn(worn, said.disliked) ? said.disliked : ''
+  const turnedDown = !isCalledSo && isOn(worn, said.disliked) ? said.disliked : ''
+  // "Not those trainers": any other shoes, and no trainers in another colour.
+  const isPair = garmentWishes(turnedDown).some(({ kind }) => FOOTWEAR.has(kind))
+  const disliked = isPair && coloursIn(turnedDown).length === 0 && !said.recolour ? 'shoes' : turnedDown
   const change = {
     ...said,
     // "In ivory, with a long skirt to it."

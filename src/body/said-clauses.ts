@@ -84,7 +84,7 @@ const ONLY_OPENS = new RegExp(`${OPENS}(?:not (?!${DETERMINED}).*)?$`, 'i')
 /** Wishes that are no orders. "Not with those shoes" and "those have to go" want others. */
 const WISHES = new RegExp(
   [
-    `^(?:some|any)thing (?:\\w+er|more|less|else|different)\\b|${OPENS}not (?:with|in) ${PIECE}\\b`,
+    `^(?:some|any)thing (?:\\w+er|more|less|else|different)\\b|${OPENS}not (?:with|in) [a-z]+s\\b`,
     '^without(?: (?:it|that|them))?[ .!]*$',
     `${OPENS}not (?:(?:with|in|over|under) )?${DETERMINED}`,
     "\\b(?:i|we)(?: should|'d| would) (?:(?:so|really|much|rather) )*(?:like|love|prefer)\\b",

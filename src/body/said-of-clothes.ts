@@ -67,7 +67,7 @@ const ANY_COLOUR_BUT = /\bany (?:other )?colou?r (?:but|except|other than) (?:th
 /** "Not with those white shoes", "you can't wear those with it": others, and whichever colour. */
 const NOT_WITH = new RegExp(
   [
-    `\\b(?:not (?:with|in) (?=(?:the|those|that|these|this|your|an?)\\b|${PIECE}\\b)|you (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) )`,
+    `\\b(?:not (?:with|in) (?=(?:the|those|that|these|this|your|an?)\\b|[a-z]+s\\b)|you (?:can't|cannot|can not|shouldn't|mustn't) (?:possibly |really )?(?:wear|keep) )`,
     `(?:[\\w-]+ ){0,3}?(${PIECE})\\b`,
   ].join(''),
   'g',

@@ -1,5 +1,7 @@
+import { lastChanged } from '../looks/change-clothes'
 import type { BodyPlan } from './body-plan'
 import { goBack } from './go-back'
+import { wornBy } from './named-change'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -73,9 +75,12 @@ export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan)
   const { looks, poses } = stylist.host
   const { deeds } = stylist
   const pose = deeds.latest('pose')
+  const worn = stylist.showing ? null : wornBy(stylist)
+  // "Not that one", of the coat that has just come: the dress stays.
+  const isPiece = worn !== null && lastChanged(worn) !== '' && deeds.recent(stylist.host.now()).length > 1
   const isNewest = stylist.begin('clothes')
   stylist.forgetShow()
-  if (target === 'look' && !looks.session)
+  if (target === 'look' && (!looks.session || isPiece))
     return goBack(stylist, { kind: 'back', lang, prompt: 'change back' })
   if ((target === 'pose' && pose) || !looks.session) {
     const ok = await (pose ? deeds.undo(pose) : poses.discard())

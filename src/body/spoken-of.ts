@@ -71,6 +71,7 @@ const MEANT = new RegExp(
   ].join('|'),
   'i',
 )
+const meantIn = (line: string) => (/\b(?:mean|not)/i.test(line) ? MEANT.exec(line) : null)
 /** Who has spoken of her hair still means it with a mere colour some lines later, but not with "wear red". */
 const HAIR_STANDS = 2 // lines
 const WEARS = /\b(?:wear|put on|try on|outfit|clothes|something|dress(?:ed)?|in)\b/i
@@ -80,6 +81,11 @@ const IT_BACK = /\b(?:put|have|change|bring|turn|get) (?:it|that) back\b/i
 /** "Keep the coat. Put the blue dress back under it": whoever hands on the half would have the coat taken off. */
 const PUTS_BACK = /\b(?:back|again)\b/i
 const KEEPS = new RegExp(`\\b(?:keep|leave) (?:the|your|that|those) (?:[\\w-]+ )?${PIECE}\\b`, 'i')
+const WAS_RIGHT = new RegExp(
+  `\\b(${HUE}) (?:ones? )?(?:was|were|is|are) (?:right|better|nicer|fine|good|best)\\b`,
+  'i',
+)
+const TAKEN_OFF = /\b(?:off|lose|ditch|remove|bin|without)\b/i
 const HER_COLOUR = /\b(?:your|ur) (?:own|natural|real) colou?r\b/i
 const OWN_COLOUR = /\b(?:own|natural|old|usual|normal|real) (?:colou?r|one|self)\b/i
 /** "We're off to the opera. Put something on for it." */
@@ -92,6 +98,8 @@ const FOR_IT = /\bfor (?:it|that|this|the occasion)\b/i
 export class SpokenOf {
   private thing = ''
   private at = 0
+  /** It was to come off: the next colour is for something else. */
+  private isOff = false
   /** Lines since then, besides those that only name a colour. */
   private lines = 0
   private newest = ''
@@ -108,11 +116,12 @@ export class SpokenOf {
     if (line !== this.newest) this.before = this.newest
     if (line !== this.newest && !goesOn(line)) this.lines++
     this.newest = line
-    if (!ALSO.test(line) && !MEANT.test(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
+    if (!ALSO.test(line) && !meantIn(line)) this.colour = line.match(COLOURS)?.at(-1) ?? ''
     const thing = line.match(NAMED)?.at(-1)?.toLowerCase()
     // "Make it blonde" goes on about her hair.
     if (!thing && ONE.test(line)) this.lines = 0
     if (!thing) return
+    this.isOff = TAKEN_OFF.test(line)
     this.thing = /^(?:blond|brunette|redhead|ginger)/.test(thing) ? 'hair' : thing
     this.at = this.now()
     this.lines = 0
@@ -136,7 +145,7 @@ export class SpokenOf {
       said: after,
       meant = after,
       first = meant,
-    } = MEANT.exec(this.newest.endsWith(line) ? this.newest : line)?.groups ?? {}
+    } = meantIn(this.newest.endsWith(line) ? this.newest : line)?.groups ?? {}
     if (first && colour) return `make your ${first} ${colour}`
     const isPlain = promptTags(line).tags.size === 0
     // "What do you normally wear? Put that on", of which only the wish is handed on.
@@ -154,6 +163,10 @@ export class SpokenOf {
     const ofHair = thing === 'hair' && lines <= HAIR_STANDS && isPlain ? hairIn(line) : ''
     if (ofHair) return ofHair
     if (thing === 'hair' && lines <= HAIR_STANDS && IT_BACK.test(line)) return 'put your hair back'
+    if (this.isOff && line.search(COLOURS) >= 0) return line
+    // "Nah, gold was right", of her shoes.
+    const [, right] = (isFootwear(thing) && WAS_RIGHT.exec(line)) || []
+    if (right) return `make your ${thing} ${right}`
     const isAsked = lines === 0 && (this.refused || NO_CLOTHES.test(thing) || isFootwear(thing))
     if (isAsked && TONED_DOWN.test(line)) return `less ${thing}`
     const { tint } = (isAsked && TINTED.exec(line)?.groups) || {}

@@ -37,6 +37,8 @@ const SPELT: readonly (readonly [RegExp, string])[] = [
   [/\b(?:ur|yer)\b/gi, 'your'],
   [/\b(?:summat|summink|sumthing|smth)\b/gi, 'something'],
   [/\bowt\b/gi, 'anything'],
+  [/\b(that|what|there|here|he|she|who)s\b(?= )/gi, "$1's"],
+  [/,? (?:if you please|if you (?:don't|wouldn't) mind|if you would)\b/gi, ''],
   // Of a colour nobody needs to hear that it is "a nice one".
   [new RegExp(`\\b(?:nice|lovely|pretty|proper|good) (?=(?:${HUE})\\b(?! \\w))`, 'gi'), ''],
   // "My husband prefers you in blue", which is no "dress in blue".
@@ -81,7 +83,8 @@ const DRESSES = /\b(?:something|anything|dress|ready)\b/i
  */
 export function wishIn(text: string): string {
   const said = withoutPurpose(text)
-  const [before = ''] = RATHER.exec(said) ?? []
+  const isOfSeveral = (said.match(COLOURS)?.length ?? 0) > 1
+  const [before = ''] = (isOfSeveral && RATHER.exec(said)) || []
   const line = SPELT.reduce(
     (text, [spelt, meant]) => text.replace(spelt, meant),
     before.search(NAMED) < 0 ? said.slice(before.length) : said,

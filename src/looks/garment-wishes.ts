@@ -107,10 +107,19 @@ const CALLED: readonly Called[] = [
   },
   { kind: 'armor', say: 'armour', en: 'armou?r', zh: '盔甲|铠甲', label: /armou?r/i },
   {
+    // Worn over the rest, as a coat is.
+    kind: 'cardigan',
+    say: 'a cardigan',
+    en: '(?:cardigan|fleece)s?|cardi',
+    zh: '开衫',
+    label: /cardigan/i,
+    near: ['coat'],
+  },
+  {
     kind: 'sweater',
     say: 'a sweater or hoodie',
-    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|cardigan|fleece|turtle ?neck|polo ?neck)s?|cardi',
-    zh: '毛衣|卫衣|开衫',
+    en: '(?:sweater|sweatshirt|hoodie|jumper|pullover|jersey|turtle ?neck|polo ?neck)s?',
+    zh: '毛衣|卫衣',
     label: /sweater|sweatshirt|hoodie|jumper/i,
     near: ['top'],
   },

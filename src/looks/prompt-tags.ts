@@ -49,7 +49,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
     /party|club|disco|rave\b|new year|\bprom\b|celebrat|\b\d0th\b|festival|birthday|dance|派对|聚会|庆祝/i,
   disco: /disco(?!unt|ver)|\brave\b|clubbing|night ?club|\bthe club\b|迪斯科|蹦迪|夜店/i,
   elegant:
-    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|(?:prettiest|nicest|finest|best) (?:outfit|clothes|look)|something special|respectable|presentable|glam|glad rags|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
+    /elegant|classy|chic|formal|posh|\bsmart(?:ly|en)?\b(?! casual)|anniversary|(?:prettiest|nicest|finest|best) (?:outfit|clothes|look)|something special|respectable|presentable|glam|glad rags|(?:something|anything) fancy|fancier|\beid\b|diwali|doll(?:ed)? up|dressy|old money|black[- ]tie(?!-)|sophisticat|luxur|graceful|wedding|getting married|graduation|bridesmaid|典礼|隆重|funeral|theat(?:re|er)|church|my (?:parents|family|boss)|婚礼|葬礼|优雅|正式|高级/i,
   work: /work|\bjob\b|office|business|meeting|interview|professional|conference|职业|商务|上班|工作|办公|面试|会议/i,
   sport:
     /sport|gym|workout|yoga|pilates|tennis|(?<!school )\brun|jog|fitness|athlet|train(?!ers)|运动|健身|瑜伽|跑步/i,
