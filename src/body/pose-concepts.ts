@@ -70,14 +70,14 @@ export const CONCEPTS: readonly Concept[] = [
     'hands-hips',
     'hands on hips',
     '叉腰',
-    `(?:(?:hands?|them) (?:back )?)?on ${THE}(?:hips?|waist)`,
+    `(?:(?:hands?|them) (?:back )?)?on ${THE}hips?|hands? (?:back )?(?:on|at) ${THE}waist`,
     '(?:[双两单]手|手)?叉着?腰',
   ),
   concept(
     'hands-head',
     'hands behind the head',
     '双手抱头',
-    `(?:hands?|arms?) behind ${THE}head`,
+    `(?:hands?|arms?) (?:behind|on(?: top of)?) ${THE}head`,
     '(?:[双两]手|手)?抱着?(?:后脑勺?|头)|手放在?脑后',
   ),
   concept(
