@@ -29,7 +29,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
   [HAPPY]: {
     topics:
       /^(?:good-news|birthday|news (?:admirer|affection|beam|bought|bright|cosy|crush|done|flirty|found|garden|harvest|kind|look|met|off|proud|rest|smile|taught))\b/,
-    from: 0.4,
+    from: 0.45,
   },
   [FUNNY]: {
     topics:
@@ -59,7 +59,8 @@ const ASKED =
   /^(?:abilities|call|clothes|day|facts|greeting sup|joke|likes|name(?! yours)|opinion|outing|plans|proposal|real|story|task|unable|wellbeing(?! back)|who)\b/
 
 /** A hello, where more is said. */
-const HELLO = /^(?:hi+|hiya|hey+|hello|yo|(?:good )?(?:morning|evening|afternoon))[ ,.!]+(?=\S+ \S)/i
+const HELLO =
+  /^(?:hi+|hiya|hey+|hello|yo|(?:good )?(?:morning|evening|afternoon))[ ,.!]+(?:(?:there|you|love|dear|darling)\b[ ,.!]+)?(?=\S+ \S)/i
 /** Lines that she is careful for after something sad. */
 const LASTS = 4
 /** So much surer something must be cheerful then: laughing at "she fell in the garden" hurts. */
@@ -83,23 +84,22 @@ export async function topicOf(
   if (!bare(line)) return ['what ack', 1]
   const isQuestion = /[?？]\W*$/.test(line)
   const isLaughing = LAUGHS.test(line)
-  const end = withoutName(clausesOf(line, seamsIn(line)).at(-1)!.replace(HELLO, ''), name)
-  const [chances, ending] = await Promise.all([line, end].map(talkIn))
+  const rest = withoutName(line.replace(HELLO, ''), name)
+  const end = clausesOf(rest, seamsIn(rest)).at(-1)!
+  const [whole, told, ending] = await Promise.all([line, rest, end].map(talkIn))
   const [said, surely] = likeliest(ending)
   const asks = isQuestion || ASKS.test(end)
   if (surely > SURE && (asks ? ASKED : PARTING).test(said)) return [inPlace(said, line, thoughts), surely]
 
   const wasSad = thoughts.slice(-LASTS).some(({ topic }) => kindOf(topic) === SAD)
-  const [all, told] = [chances, ending].map((heard) => kindsIn(heard, isLaughing, wasSad))
   // "Hey Sarah, bad day" is no mere hello.
-  const isTold =
-    likeliest(all)[0] === 'greeting' && [SAD, ANNOYING, HAPPY].some((mood) => told.get(mood)! > 1)
-  const kinds = isTold ? told : all
+  const isHello = kindOf(likeliest(whole)[0]) === 'greeting'
+  const isMore = isHello && likeliest(kindsIn(told, isLaughing, wasSad))[1] > 1
+  const chances = isMore ? told : whole
+  const kinds = kindsIn(chances, isLaughing, wasSad)
   const [kind, clear] = likeliest(kinds)
   if (clear > 1) {
-    const own = [...(isTold ? ending : chances)].filter(
-      ([one]) => kindOf(one) === kind && TALK.get(one)!.answers.length > 0,
-    )
+    const own = [...chances].filter(([one]) => kindOf(one) === kind && TALK.get(one)!.answers.length > 0)
     const [topic, chance] = likeliest(new Map([[kind, 0], ...own]))
     return chance > LIKELY ? [inPlace(topic, line, thoughts), chance] : [kind, 0]
   }
@@ -117,7 +117,7 @@ function kindsIn(chances: Chances, isLaughing: boolean, wasSad: boolean): Chance
   // Either wants pity. Only for what is surely sad it is deep.
   const bad = isLaughing && annoying + sad < SAD_ENOUGH ? 0 : annoying + sad
   const isSad = sad > 2 * annoying
-  const moods = new Map([[HAPPY, 0], ...shares, [ANNOYING, isSad ? 0 : bad], [SAD, isSad ? bad : 0]])
+  const moods = new Map([...shares, [ANNOYING, isSad ? 0 : bad], [SAD, isSad ? bad : 0]])
   return new Map(
     [...moods].map(([kind, share]) => {
       const isHasty = wasSad && !isLaughing && (kind === FUNNY || kind === HAPPY)
