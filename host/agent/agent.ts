@@ -1,7 +1,9 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { corrected } from '../../src/body/corrected'
+import { asksByName } from '../../src/body/saved-looks'
 import { langOf, worded } from '../../src/body/sentence'
 import { asksWhatBecame } from '../../src/body/what-became'
+import { asksWhichIsBetter } from '../../src/body/which-is-better'
 import { withoutName } from '../../src/companion/normalize-request'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Answer, answer, wordsFor } from './answers'
@@ -85,6 +87,7 @@ export async function think(typed: string, situation: Situation): Promise<Though
   const heard = await hear(line, {
     done: lastDone(last ? [last] : []).map(wantOf),
     lacks: (want) => lacks(want, situation.menu),
+    wearsSaved: (words) => asksByName(words, situation.menu?.studio.looks.mine ?? []),
   })
   // Without "hey Sarah" nobody knows "what is up" for a hello.
   const isTalk = heard.length === 1 && heard[0].want === 'talk'
@@ -138,7 +141,9 @@ function wantNow({ want, line }: Part, isTold: boolean, last?: Thought): string 
 
 /** What one part of a line comes to. */
 async function meet(part: Part, situation: Situation): Promise<Thought> {
-  const asked = situation.menu?.outfits.length ? asksWhatBecame(part.line) : ''
+  const isDressed = /^(?:look|pick)$/.test(lastDone(situation.thoughts).at(-1)?.tool ?? '')
+  const isOfTwo = isDressed && asksWhichIsBetter(part.line)
+  const asked = situation.menu?.outfits.length ? asksWhatBecame(part.line) || (isOfTwo && part.line) : ''
   // What she did with her clothes her page knows.
   if (asked) return { ...NOTHING, topic: 'clothes', deeds: [askPage(asked)] }
   const { thoughts } = situation

@@ -29,6 +29,13 @@ const ADDED = 3
 
 export const namesPiece = (words: string): boolean => NAMES.test(words)
 
+/** Whether a wish for clothes is said again: "I said off", "no, I meant the dress". */
+export const insists = (clause: string): boolean => INSISTS.test(clause)
+const INSISTS = new RegExp(
+  `\\bi (?:said|meant?|asked (?:for|you)) (?!to (?:my|him|her|them)\\b)(?:[\\w-]+ ){0,4}(?:off|it|${PIECE}|${HUE})\\W*$`,
+  'i',
+)
+
 /** Whether words need others to be understood. */
 export const isOpen = (words: string): boolean => OPEN.test(words) || POINTS.test(words)
 

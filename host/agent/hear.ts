@@ -1,6 +1,6 @@
 import { type Chances, likeliest } from '../mind/mind'
 import { grouped, TALK, wantsOf } from '../mind/wants'
-import { askedFor } from './asked-for'
+import { askedFor, insists } from './asked-for'
 import { oneWish } from './one-wish'
 import { seamsIn } from './seams'
 
@@ -52,6 +52,8 @@ export interface Listener {
   readonly done: readonly string[]
   /** Whether a wish is for something that she hasn't got. */
   lacks(want: string): boolean
+  /** Whether words want one of the looks on that are saved, by its name. */
+  wearsSaved(words: string): boolean
 }
 
 /** What a line wants of her, in the order in which it was said: the parts that are surest of what they want. */
@@ -112,7 +114,11 @@ function together(parts: readonly Judged[]): readonly Part[] {
 }
 
 /** What words want, heard as one thing. */
-async function judged(line: string, { done, lacks }: Listener): Promise<Omit<Judged, 'start'>> {
+async function judged(line: string, { done, lacks, wearsSaved }: Listener): Promise<Omit<Judged, 'start'>> {
+  const isOne = seamsIn(line).length === 0
+  const isDressed = done.some((want) => /^(?:look|pick)$/.test(want))
+  if ((isOne && wearsSaved(line)) || (isDressed && insists(line)))
+    return { line, want: 'look', tool: 'look', chance: 1 }
   const wants = new Map(
     [...(await wantsAfter(line))].map(([want, chance]) => {
       if (lacks(want)) return [want, chance * LIKELIER.lacking]

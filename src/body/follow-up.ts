@@ -20,20 +20,20 @@ const LONGEST = 70 // characters
 
 const PLACES = ['first', 'second', 'third']
 const ZH_PLACES = '一二三'
-const THING = '(?:one|pose|position|look|outfit|dance|move|thing you (?:had on|wore|were wearing))'
+const THING = '(?:one|colou?r|pose|position|look|outfit|dance|move|thing you (?:had on|wore|were wearing))'
 /** "I liked the first one better", "the last pose again". */
 const FORMER = new RegExp(
   [
     `\\b(?:the|your|that) (?<place>${PLACES.join('|')}|last|previous|other|earlier|old) ${THING}`,
     // "The first one we saw" is somewhere else.
-    '(?= (?:better|best|more|again|back|was|looked|is|you|a lot|much|please|though|instead)\\b|[ ,.!?]*$)',
+    '(?= (?:better|best|more|most|again|back|was|looked|is|you|a lot|much|please|though|instead)\\b|[ ,.!?]*$)',
     `|(?<zh>第[${ZH_PLACES}]|上一|前一|刚才那|之前那)[个套种支段]`,
   ].join(''),
   'i',
 )
 const OF_MOVES = /\b(?:dance|move|photo|picture|pic)\b|[舞照]/i
 const WANTED = phrases(
-  "no(?=,? the\\b)|liked?|loved?|prefer(?:red)?|better|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
+  "no(?=,? the\\b)|liked?|loved?|prefer(?:red)?|better|best|nicer|cuter|cooler|prettier|back to|again|i(?:'d)? want",
   '喜欢|好看|更?好|再|回',
 )
 /** "The film" may be liked better as well, and "what was the first one" asks. */

@@ -1,13 +1,15 @@
+import { NOTHING_TO_DO, WORN_ALREADY } from '../looks/change-detail'
 import type { BodyPlan } from './body-plan'
 import { keptOn, restyle } from './change-look'
 import { pickLook } from './fashion-show'
 import { AT_FIRST, goBack } from './go-back'
 import { hairBefore, putHairBack } from './hair-back'
 import { asksForSaved, wearSaved } from './saved-looks'
-import type { StyleResult } from './style-result'
+import { worded } from './sentence'
+import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 import { asksForUsual, wearUsual } from './usual-clothes'
-import { wearAgain, wornBefore } from './worn-before'
+import { type WornBefore, wearAgain, wornBefore } from './worn-before'
 
 /** "Date night, but without the coat", "the first one. But lose the sneakers". */
 const BUT =
@@ -37,7 +39,8 @@ async function thenChange(
   const worn = await wear()
   if (!worn.ok) return worn
   const changed = await restyle(stylist, { kind: 'restyle', direction: 'swap_piece', prompt, lang })
-  return changed.ok || changed.cancelled ? changed : worn
+  if (changed.ok || changed.cancelled) return changed
+  return NOTHING_TO_DO.includes(changed.text) ? worn : { ...worn, text: `${changed.text} ${worn.text}` }
 }
 
 /**
@@ -52,11 +55,36 @@ function knownIn(stylist: Stylist, plan: BodyPlan): (() => Promise<StyleResult>)
   if (hair) return () => putHairBack(stylist, hair, plan.lang)
   if (plan.kind !== 'back' && AT_FIRST.test(plan.prompt ?? '')) return () => goBack(stylist, plan)
   const before = wornBefore(stylist, plan)
-  if (!before) return null
-  const { place, pieces } = before
-  const { lang } = plan
-  if (!place) return async () => keptOn(lang)
-  if (!pieces) return () => wearAgain(stylist, place, lang)
-  return () =>
-    restyle(stylist, { kind: 'restyle', direction: 'swap_piece', from: 'now', prompt: pieces, lang })
+  return before && (() => wearBefore(stylist, before, plan))
+}
+
+function wearBefore(
+  stylist: Stylist,
+  { place, pieces }: WornBefore,
+  { lang }: BodyPlan,
+): Promise<StyleResult> {
+  if (!place) return Promise.resolve(keptOn(lang))
+  if (!pieces) return wearAgain(stylist, place, lang)
+  return restyle(stylist, { kind: 'restyle', direction: 'swap_piece', from: 'now', prompt: pieces, lang })
+}
+
+/** "No, the gold dress", "I said the heels". */
+const CORRECTS =
+  /^(?:no+|nope|nah|wrong|not (?:that|those|this|the))\b|\bi (?:said|meant?|asked)\b|\bthat'?s (?:not|wrong)\b|^不/i
+
+/**
+ * What she does for who has told her that it is wrong, when she wears just what the words name: another such thing of
+ * before may be meant. Null for any other answer of hers.
+ */
+export function putRight(
+  stylist: Stylist,
+  plan: BodyPlan,
+  { text }: StyleResult,
+): Promise<StyleResult> | StyleResult | null {
+  if (text !== WORN_ALREADY || !CORRECTS.test(plan.prompt ?? '')) return null
+  const before = wornBefore(stylist, plan, true)
+  if (before?.place) return wearBefore(stylist, before, plan)
+  return failed(
+    worded(plan.lang, 'Sorry, I’ve got that wrong! What should I change?', '对不起，我弄错了！要换哪一件？'),
+  )
 }

@@ -86,6 +86,9 @@ const TO_GO = /\b(?=(?:the|those|that|your) (?:[\w-]+ ){1,3}(?:has|have|got|need
 /** "Nude or gold": either will do. */
 const EITHER = new RegExp(`\\b(${HUE})(?:,? or (?:(?:an?|some|soft|light|dark) )*(?:${HUE})\\b)+`, 'g')
 
+/** "It's a bit much isn't it take the coat off": nobody speaks marks, and the "not" in it keeps nothing on. */
+const TAG =
+  /(?<=\w)(?<!\b(?:why|what|who|how|that|if)),? (?:is|are|was|were|do|does|did|has|have)n't (?:it|that|they|you|we)\b(?= \w)/g
 /** "The yellowy one", "something reddish". */
 const ISH = new RegExp(`\\b(${HUE})(?:d?ish|y)\\b`, 'g')
 /** "That top's lovely." */
@@ -103,6 +106,7 @@ export function saidOfClothes(text: string, isAnswer = false): SaidOfClothes | n
 
 function wordsOf(text: string): readonly Word[] {
   const line = asNouns(sentenceOf(text).toLowerCase())
+    .replace(TAG, ',')
     .replace(BAREFOOT, 'no shoes')
     .replace(NOT_WITH, others)
     .replace(TO_GO, 'lose ')

@@ -58,20 +58,33 @@ const MORE_OF_IT = /^ ?(?:looks|outfits|clothes|dresses)\b/
  * The one that the user calls by its name, wherever in the line. What only says what it is, as "red dress", may be any
  * such thing, unless it is "the" one.
  */
-export function calledBy({ host }: Pick<Stylist, 'host'>, prompt: string): SavedLook | undefined {
+export const calledBy = ({ host }: Pick<Stylist, 'host'>, prompt: string): SavedLook | undefined =>
+  calledIn(prompt, host.savedLooks())
+
+function calledIn<Look extends { readonly name: string }>(
+  prompt: string,
+  looks: readonly Look[],
+): Look | undefined {
   const line = spaced(sentenceOf(prompt))
-  const isMeant = ({ name }: SavedLook) => {
+  const isMeant = ({ name }: Look) => {
     const at = line.indexOf(spaced(name))
     if (at < 0 || spaced(name) === '  ') return false
     const [before, after] = [line.slice(0, at + 1), line.slice(at + spaced(name).length)]
     const isOnlyKind = spaced(name).trim().split(' ').every(namesClothes)
     return !OF_ITS_KIND.test(before) && !MORE_OF_IT.test(after) && (!isOnlyKind || /\bthe $/.test(before))
   }
-  return host
-    .savedLooks()
-    .filter(isMeant)
-    .toSorted((a, b) => b.name.length - a.name.length)[0]
+  return looks.filter(isMeant).toSorted((a, b) => b.name.length - a.name.length)[0]
 }
+
+const PUTS_ON = phrases(
+  'wear|put|pop|switch|change|go(?:ing)? back|back (?:to|in|into)|bring|try|show me|(?:see|want) (?:you|the|my)',
+  '[穿换]',
+)
+const KEEPS = phrases('save|keep|call|name|delete|rename', '[存叫删]')
+
+/** Whether a clause wants one of My Looks on, by its name: "wear my Sunday look", "show me autumn walk again". */
+export const asksByName = (clause: string, looks: readonly { readonly name: string }[]): boolean =>
+  PUTS_ON.test(clause) && !KEEPS.test(clause) && calledIn(clause, looks) !== undefined
 
 const OTHER = phrases('other one|another saved', '另外?一?[套个件]')
 

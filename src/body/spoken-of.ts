@@ -65,7 +65,7 @@ const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 /** "The dress, not the shoes", "I meant your hair": the colour named before was for that. */
 const MEANT = new RegExp(
   [
-    `\\b(?:i|we|s?he|they) means?t? (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
+    `\\b(?:(?:i|we|s?he|they) means?t?|i said) (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
     `(?:^(?:no,? )*|\\bmeans?t? )(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)[ .!]*$`,
     `^(?:no,? )*(?:the|your) (?<said>${PIECE}|hair),? i me(?:an|ant)[ .!]*$`,
   ].join('|'),

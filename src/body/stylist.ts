@@ -28,7 +28,7 @@ import { Deeds, TALKED_ABOUT } from './deeds'
 import { type FashionShow, fashionShow } from './fashion-show'
 import type { Lately } from './follow-up'
 import { goBack } from './go-back'
-import { wearKnown, wearPicked } from './known-look'
+import { putRight, wearKnown, wearPicked } from './known-look'
 import { meansAnother, meansNextLook } from './named-change'
 import type { PlanContext } from './rules-plan'
 import { poseFor, strikePose } from './strike-pose'
@@ -161,9 +161,11 @@ export class Stylist {
     }
     switch (plan.kind) {
       case 'look':
-        return newLook(this, plan, job, comes)
-      case 'restyle':
-        return restyle(this, plan, job, comes)
+      case 'restyle': {
+        const change = plan.kind === 'look' ? newLook : restyle
+        const result = await change(this, plan, job, comes)
+        return putRight(this, plan, result) ?? result
+      }
       case 'show':
         return fashionShow(this, plan)
       case 'pick':

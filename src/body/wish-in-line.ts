@@ -75,6 +75,8 @@ const isFootwear = (piece: string) =>
 /** What is told then is the scene: "play somebody rich, you've just inherited it all". */
 const ACTS =
   /\b(?:pretend|imagine|act (?:it|out|like|as)|(?:play|act) (?:me |us )?(?:an?|the|somebody|someone) (?!\w* ?(?:song|game|video|film))|an? scene)\b/i
+/** "No no off, I said off": all before it was said in vain. */
+const SAID = /^.*\bi said (?=(?:\w+ ){0,2}off\W*$)/i
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
@@ -90,6 +92,7 @@ export function wishIn(text: string): string {
     before.search(NAMED) < 0 ? said.slice(before.length) : said,
   )
     .replace(CORRECTED, '')
+    .replace(SAID, '')
     .replace(GONE, 'put $1 back on')
     .replace(NOT_GOT, 'have you got')
     .replace(WONDERS, 'could you wear')

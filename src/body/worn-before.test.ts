@@ -64,6 +64,19 @@ it.each([
   expect(wears()).toMatch(/^red v-neck dress, tan chain-trim coat/)
 })
 
+it.each(["hmm that's a bit much isn't it take the coat off again", 'no no off Sarah I said off'])(
+  'takes the coat off for %s',
+  async (line) => {
+    await say('a red dress', 'put a tan coat over it', line)
+    expect(wears()).toBe('red v-neck dress, white sneakers')
+  },
+)
+
+it('never tells somebody who finds it wrong that she wears it already', async () => {
+  await say('a red dress', 'put on sneakers')
+  expect(await say('no, I said the red dress')).toMatch(/^Sorry/)
+})
+
 it('wears the look that is picked with what is to be otherwise', async () => {
   await say('show me three dresses', 'the second one, but with boots')
   expect(wears()).toMatch(/^green v-neck dress, \w+ chain boots$/)

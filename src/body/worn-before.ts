@@ -1,6 +1,6 @@
 import { phrases } from '../companion/phrases'
 import type { Worn } from '../looks/change-clothes'
-import { colorName, gapTo } from '../looks/colour-names'
+import { colorName, gapTo, hasColour } from '../looks/colour-names'
 import { hasAsked, readChange } from '../looks/compare-looks'
 import { wornName } from '../looks/describe-look'
 import { describeGarment, type LookMeasure, measureLook } from '../looks/look-measure'
@@ -39,7 +39,7 @@ const EARLIEST = /\b(?:the|your|that) (?:very )?(?:first|original)\b|\bfrom the 
 const NO = /^(?:no|nope|nah)\b,? */i
 /** "Take the coat off again" wants nothing back. */
 const OFF = /\boff\b|脱/i
-const NEW = /\b(?:another|others?|else|different|new)\b|别的|另外|新的/i
+const NEW = /\b(?:another|(?<!\bthe )others?|else|different|new)\b|别的|另外|新的/i
 
 /** Something that she has had on, and that is meant again. */
 export interface WornBefore {
@@ -52,8 +52,13 @@ export interface WornBefore {
 /**
  * What a line means of all that she has worn since she came: the latest with the pieces and colours that it names, or
  * that was asked for by such words. Null for a line that wants something new.
+ * @param isAgain Something of before is meant, whatever the words.
  */
-export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): WornBefore | null {
+export function wornBefore(
+  stylist: Stylist,
+  { prompt: line = '' }: BodyPlan,
+  isAgain = false,
+): WornBefore | null {
   // "No I liked the green one better" turns down what she wears, and not the green.
   const prompt = AS_IT_WAS.test(line) ? line.replace(NO, '') : line
   const worn = wornBy(stylist)
@@ -65,11 +70,13 @@ export function wornBefore(stylist: Stylist, { prompt: line = '' }: BodyPlan): W
     !rules ||
     NEW.test(prompt) ||
     OFF.test(prompt) ||
-    !(isColour || AS_IT_WAS.test(prompt) || THE_ONE_WITH.test(prompt))
+    !(isAgain || isColour || AS_IT_WAS.test(prompt) || THE_ONE_WITH.test(prompt))
   )
     return null
-  if (said && (said.off || said.not || said.other || said.disliked || said.details.length > 0)) return null
-  const words = said?.on || prompt
+  // "The other shoes were nicer."
+  const other = /\bthe other\b/i.test(prompt) ? '' : said?.other
+  if (said && (said.off || said.not || other || said.disliked || said.details.length > 0)) return null
+  const words = said?.on || said?.other || prompt
   const { catalogue, current } = worn
   if (!isColour && !readChange(rules, measureLook(catalogue, current), 'swap_piece', words).named) {
     const isIt = ({ tryOn }: LookPlace) => tryOn !== null && isSameOccasion(prompt, tryOn.prompt)
@@ -152,9 +159,12 @@ function nearIn(
   if (!colour || !rules) return null
   const [then, now] = [measureLook(catalogue, before), measureLook(catalogue, current)]
   const ids = isHero ? heroesOf(then) : idsIn(rules, words)
-  const gapOf = ({ pieces }: LookMeasure, id: string) =>
-    Math.min(...pieces.flatMap(({ garment, hex }) => (garment === id ? gapTo(hex, colour) : [])))
-  const isNear = (id: string) => gapOf(then, id) < Math.min(NEAR, gapOf(now, id) - NEARER)
+  const of = ({ pieces }: LookMeasure, id: string) => pieces.filter(({ garment }) => garment === id)
+  const gapOf = (look: LookMeasure, id: string) =>
+    Math.min(...of(look, id).map(({ hex }) => gapTo(hex, colour)))
+  const has = (look: LookMeasure, id: string) => of(look, id).some((piece) => hasColour(piece, colour))
+  const isNear = (id: string) =>
+    !has(now, id) && (has(then, id) || gapOf(then, id) < Math.min(NEAR, gapOf(now, id) - NEARER))
   return ids.find((id) => id !== undefined && isNear(id)) ?? null
 }
 
