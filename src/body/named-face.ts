@@ -17,7 +17,13 @@ const FACES: readonly (readonly [face: ExpressionName, words: RegExp])[] = [
       '严肃|严厉|认真',
     ),
   ],
-  ['angry', phrases('angry|furious|livid|mad at|cross with|outraged|scowl\\w*|glar(?:e|ing)', '生气|愤怒')],
+  [
+    'angry',
+    phrases(
+      'angry|furious|(?:filthy|dirty|evil|withering) (?:look|stare|eye)|death stare|livid|mad at|cross with|outraged|scowl\\w*|glar(?:e|ing)',
+      '生气|愤怒',
+    ),
+  ],
   [
     'shock',
     phrases(

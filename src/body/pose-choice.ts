@@ -16,6 +16,7 @@ import {
   MINE,
   numberAsked,
 } from './pose-words'
+import { wantsOneHand } from './told-hands'
 import { whereTo } from './where-to'
 
 /** The pose last chosen by voice. */
@@ -100,7 +101,12 @@ export function choosePose(
   const mine = MINE.test(sentence) || namesMine(sentence, choices.mine)
   if (another && found.length === 0 && last?.ref === 'made' && !mine) return null
 
-  const concepts = found.length === 0 && another ? (last?.concepts ?? []) : found
+  // Whoever tells more than "another one" wants something else: "next scene: you've heard a burglar".
+  const isMore = found.length === 0 && content(rest).filter((word) => !isPraise(word)).length > MOST_TOLD
+  const concepts = found.length === 0 && another && !isMore ? (last?.concepts ?? []) : found
+  const [, before] = last?.ref.split('library:') ?? []
+  if (before && found.length === 0 && wantsOneHand(sentence))
+    return { concepts: last?.concepts ?? [], another: false, library: before }
   const asked = { concepts, another }
   if (create) return { ...asked, create }
   const manner = posesOfManner(sentence)
@@ -129,6 +135,8 @@ export function choosePose(
     ? { another, concepts: [], ...anyPose(choices, { ...wish, concepts: [] }) }
     : { ...asked, ...answer }
 }
+
+const MOST_TOLD = 2 // words
 
 /** "Strike a pose for my friends". */
 const FOR_WHOM = /\bfor (?:me|us|(?:my|our|the) [\w-]+)(?= *[.!]*$)/

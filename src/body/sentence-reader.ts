@@ -128,7 +128,11 @@ export class SentenceReader {
     if (isHers && LEAVES_IT.test(this.named(whole)))
       return { ...toldByRules(sentenceOf(line)), kind: 'consent', answer: 'no' }
     if (!this.host.before()) {
-      const plan = pick(line) ?? this.whereSheSits(rulesPlan(text, context)) ?? (isHers ? pick(whole) : null)
+      const read = rulesPlan(text, context)
+      // "Give me a filthy look", in a pose.
+      const wish: BodyPlan | null =
+        read && this.isOfFace(text, read) ? { ...toldByRules(sentenceOf(text)), kind: 'pose' } : read
+      const plan = pick(line) ?? this.whereSheSits(wish) ?? (isHers ? pick(whole) : null)
       return plan?.kind === 'save' ? { ...plan, prompt: withItsName(plan.prompt ?? '', whole) } : plan
     }
     const intent = classifyBody(text, context)

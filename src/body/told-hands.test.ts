@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { poseById } from '../poses/written/pose-library'
-import { missingIn } from './told-hands'
+import { formIn, missingIn } from './told-hands'
 
 it.each([
   ['look over your shoulder, hands in your pockets', 'over-shoulder', 'hands in my pockets'],
@@ -10,4 +10,14 @@ it.each([
   ['wave with your hand in the air', 'wave', ''],
 ])('%s: %s lacks "%s"', (sentence, pose, missing) => {
   expect(missingIn(sentence, poseById(pose)?.spec)).toBe(missing)
+})
+
+it.each([
+  ['just one hand on your hip', { hand: 'left', isAway: false }],
+  ['your right hand behind your head', { hand: 'right', isAway: false }],
+  ['just the right one', { hand: 'right', isAway: false }],
+  ['put both hands up, not one hand', { hand: null, isAway: false }],
+  ['cross your arms with your back to me', { hand: null, isAway: true }],
+])('%s', (sentence, form) => {
+  expect(formIn(sentence)).toEqual(form)
 })

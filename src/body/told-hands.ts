@@ -4,12 +4,20 @@ import { conceptsOf, readConcepts } from './pose-concepts'
 import { type Language, worded } from './sentence'
 
 /** "Just one hand on the hip", "a hand behind your head". Whoever says "hands" means both. */
-const ONE = /\b(?:(left|right) )?(?:hand|arm)\b|单手/i
+const ONE =
+  /\b(?:(left|right) )?(?:hand|arm)\b|(?:just|only) (?:the )?(?:(left|right)(?: one)?|one)(?=[ .!]*$)|单手/i
 const BOTH = /\b(?:hands|arms|both)\b|双手/i
+
+/** "Just the left one", "only one", of the hands in the pose that she is in. */
+export const wantsOneHand = (sentence: string): boolean =>
+  /\b(?:just|only) (?:the )?(?:left|right|one)(?: (?:one|hand|arm))?(?=[ .!]*(?:please)?[ .!]*$)/i.test(
+    sentence,
+  )
 
 /** How a sentence would have the pose that it asks for. */
 export function formIn(sentence: string): ToldForm {
-  const [one, side] = ONE.exec(sentence) ?? []
+  const [one, ...sides] = ONE.exec(sentence) ?? []
+  const side = sides.find(Boolean)
   const isOne = one !== undefined && !BOTH.test(sentence)
   return {
     hand: isOne ? (side?.toLowerCase() === 'right' ? 'right' : 'left') : null,
