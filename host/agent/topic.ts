@@ -36,7 +36,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
       /^(?:funny|news (?:animals|apologetic|cannot|clothes o\w+|disgust|food oops|laugh|oops|person|pets|playful|saying|scene|silly|surprise|then|wrong))\b/,
     from: 0.3,
   },
-  news: { topics: /^(?:news(?! away)|remark)\b/, from: 0.4 },
+  news: { topics: /^(?:listening|news(?! away)|remark)\b/, from: 0.4 },
   praise: { topics: /^(?:praise|love)\b/, from: 0.4 },
   'insult tease': { topics: /^insult\b/, from: 0.5 },
   likes: { topics: /^(?:likes|day|name(?! nick| yours)|real|wellbeing(?! back))\b/, from: 0.4 },
