@@ -418,6 +418,7 @@ it.each([
   [['can you tie your hair up', 'ooh can you, go grey like me then'], 'make the hair grey'],
   [['make your hair grey', 'no, have your brown back'], 'put the brown hair back'],
   [['heels please', 'navy', 'the dress, not the shoes'], 'make your dress navy'],
+  [['I always wanted auburn hair. May I see it on you?'], 'make your hair auburn'],
   [['smoky eyes please', 'too much'], 'make your smoky eyes lighter'],
   [['more eyeliner', "that's loads, tone it down"], 'less eyeliner'],
   [['swap your top for a black one', 'and the trousers', 'shoes too'], 'make the shoes black'],

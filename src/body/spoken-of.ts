@@ -66,7 +66,7 @@ const COLOURS = new RegExp(`\\b${HUE}\\b`, 'gi')
 const MEANT = new RegExp(
   [
     `\\b(?:(?:i|we|s?he|they) means?t?|i said) (?:the|your) (?<meant>${PIECE}|hair)[ .!]*$`,
-    `(?:^(?:no,? )*|\\bmeans?t? )(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)[ .!]*$`,
+    `(?:^(?:no,? )*|\\bmeans?t? )(?:the|your) (?<first>${PIECE}|hair),? (?:\\w+,? )?not (?:the|your) (?:${PIECE}|hair)(?:[ .!]|lol|haha|please)*$`,
     `^(?:no,? )*(?:the|your) (?<said>${PIECE}|hair),? i me(?:an|ant)[ .!]*$`,
   ].join('|'),
   'i',

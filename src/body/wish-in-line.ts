@@ -37,6 +37,8 @@ const SPELT: readonly (readonly [RegExp, string])[] = [
   [/\b(?:ur|yer)\b/gi, 'your'],
   [/\b(?:summat|summink|sumthing|smth)\b/gi, 'something'],
   [/\bowt\b/gi, 'anything'],
+  [/\bnot (?:quite|nearly|really) (?=(?:so|as|that)\b)/gi, 'not '],
+  [/\b(?:don't|do not) (?:much |really )?care for\b/gi, "don't like"],
   [/\b(that|what|there|here|he|she|who)s\b(?= )/gi, "$1's"],
   [/,? (?:if you please|if you (?:don't|wouldn't) mind|if you would)\b/gi, ''],
   // Of a colour nobody needs to hear that it is "a nice one".
@@ -52,7 +54,7 @@ const SPELT: readonly (readonly [RegExp, string])[] = [
   [/\b(?:what|how about) if you wore\b/gi, 'wear'],
   [
     new RegExp(
-      `^(?:i (?:think|reckon) |maybe )?(${HUE})(?:'ll| would| might| could| will) (?:suit|look|be|go|do)\\b[^,.;!?]*`,
+      `^(?:i (?:think|reckon) |maybe )?(${HUE})(?:'ll| would| might| could| will) \\w+\\b[^,.;!?]*`,
       'gi',
     ),
     'in $1',
@@ -77,6 +79,8 @@ const ACTS =
   /\b(?:pretend|imagine|act (?:it|out|like|as)|(?:play|act) (?:me |us )?(?:an?|the|somebody|someone) (?!\w* ?(?:song|game|video|film))|an? scene)\b/i
 /** "No no off, I said off": all before it was said in vain. */
 const SAID = /^.*\bi said (?=(?:\w+ ){0,2}off\W*$)/i
+const SEES = /\b(?:see|try|have|put) (?:it|that|one|them|those) on (?:you|her)\b/i
+const COLOURED = new RegExp(`\\b(${HUE}) (${PIECE}|hair)\\b`, 'i')
 const DRESSES = /\b(?:something|anything|dress|ready)\b/i
 
 /**
@@ -106,6 +110,9 @@ export function wishIn(text: string): string {
   const pieces = around.match(NAMED) ?? []
   // "I liked the navy more, go back to that."
   if (TO_THAT.test(asked) && (pieces.length > 0 || COLOUR.test(around))) return line
+  // "I always wanted auburn hair, may I see it on you?"
+  const [, colour, piece] = SEES.test(asked) ? (COLOURED.exec(around) ?? []) : []
+  if (colour && piece && !COLOUR.test(asked)) return `make your ${piece} ${colour}`
   if (COLOUR.test(asked)) {
     const one = pieces.findLast((piece) => (isPair(piece) ? PAIR : ONE).test(asked))
     if (one)
