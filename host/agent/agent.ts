@@ -141,7 +141,9 @@ function wantNow({ want, line }: Part, isTold: boolean, last?: Thought): string 
 
 /** What one part of a line comes to. */
 async function meet(part: Part, situation: Situation): Promise<Thought> {
-  const isDressed = /^(?:look|pick)$/.test(lastDone(situation.thoughts).at(-1)?.tool ?? '')
+  const isDressed = situation.thoughts.some(({ deeds }) =>
+    deeds.some(({ tool }) => tool === 'look' || tool === 'pick'),
+  )
   const isOfTwo = isDressed && asksWhichIsBetter(part.line)
   const asked = situation.menu?.outfits.length ? asksWhatBecame(part.line) || (isOfTwo && part.line) : ''
   // What she did with her clothes her page knows.
