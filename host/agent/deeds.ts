@@ -148,8 +148,13 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
     case 'stop':
       return [command('stop', { action: 'stop' })]
     case 'rest':
-    case 'wake':
-      return letGo
+    case 'wake': {
+      // In her seat she only puts her hands down: "just stand normal, like before".
+      const rises = /\bstand\b/i.test(line)
+        ? await deedsOf({ want: 'pose', line: 'stand up' }, situation)
+        : []
+      return [...rises, ...letGo]
+    }
     case 'eyes': {
       const isNamed = ({ slot, label }: (typeof textures)[number]) =>
         slot === 'eyes' && line.toLowerCase().includes(label.toLowerCase())
