@@ -78,7 +78,7 @@ function tellsIfSaved(stylist: Stylist, asked: string, lang: BodyPlan['lang']): 
   const look = isOfWorn && !CALLED.test(asked) ? worn : (worn ?? savedFor(stylist, asked))
   if (look && CALLED.test(asked)) return done(worded(lang, `“${look.name}”.`, `叫“${look.name}”。`))
   if (look) return done(worded(lang, `Yes, it’s in My Looks as “${look.name}”.`, `存了，叫“${look.name}”。`))
-  return done(worded(lang, 'Not yet. Want me to save it to My Looks?', '还没有。要保存到“我的造型”吗？'), {
+  return done(worded(lang, 'Not yet. Shall I save it?', '还没有。要存吗？'), {
     asks: 'look',
   })
 }

@@ -109,7 +109,7 @@ it('says which look she likes better, and what is saved, and changes nothing', a
 
 it('tells what she did with her clothes, and puts them back on at a yes', async () => {
   await say('put on a navy dress')
-  expect(await say('did you save it or not')).toMatch(/^Not yet. Want/)
+  expect(await say('did you save it or not')).toMatch(/^Not yet. Shall I/)
   await say('yes', 'wear jeans')
   const worn = wears()
   expect(await say('well, did you save that navy dress for me?')).toMatch(/^Yes.* as “Navy/)
