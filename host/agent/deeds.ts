@@ -74,7 +74,7 @@ const LIVELY =
   /\b(?:energ(?:y|etic)|livel(?:y|ier)|fast(?:er)?|(?:not|too|so)(?: \w+)? slow|upbeat|wild(?:er)?|party|waist|hips?)\b/i
 const SURE = 0.5
 
-const FACE = /\b(?:face|expression)\b|表情|脸/i
+const FACE = /\b(?:face|expression|headshot)\b|表情|脸/i
 const OF_FACE = ['a photo of that face', '拍这张脸'] as const
 const OF_CLOTHES = /\b(?:outfit|clothes|colou?rs?)\b/i
 
@@ -106,6 +106,7 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       /^(?:look other|restyle|pose (?:change|less))$/.test(want) && before !== undefined && isDance(before)
     // Her hair may have been spoken of since.
     const isRightAfter = thoughts.at(-1)?.deeds.includes(last.at(-1)!) ?? false
+    if (last.at(-1)!.tool === 'photo' && FACE.test(line)) return photo(line, thoughts)
     return isOtherDance
       ? deedsOf({ want: ANY_DANCE, line }, situation)
       : changed({ want, line }, last, isRightAfter)
@@ -125,13 +126,8 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       if (last.at(-1)?.tool === 'pose') return [inWords('pose', 'body-pose', line)]
       return menu.outfits.length > 0 ? [inWords('pick', 'look', line)] : []
     }
-    case 'photo': {
-      const face = lastFace(thoughts)
-      // "Take a pic of that", or "no, the face one".
-      return face && (last.includes(face) || FACE.test(line))
-        ? [face, { ...inWords('photo', 'photo', worded(langOf(line), ...OF_FACE)), isClose: true }]
-        : [inWords('photo', 'photo', line)]
-    }
+    case 'photo':
+      return photo(line, thoughts)
     case 'act': {
       if (name || !studio.poses || FACE.test(line))
         return [await faceFor(line, AGAIN.test(line) ? lastFace(thoughts) : last.at(-1))]
@@ -172,6 +168,16 @@ export async function deedsOf({ want, line }: Part, situation: Situation): Promi
       return clip ? [move((lively || clip).id)] : []
     }
   }
+}
+
+/** A photo of her, or of the face that the user sees: "take a pic of that", "no, the face one". */
+function photo(line: string, thoughts: Situation['thoughts']): readonly ToolCall[] {
+  const face = lastFace(thoughts)
+  const isNear = lastDone(thoughts).at(-1)?.tool === 'closer'
+  const isSeen = face !== undefined && thoughts.at(-1)?.deeds.at(-1) === face
+  if (!isNear && !isSeen && !FACE.test(line)) return [inWords('photo', 'photo', line)]
+  const ofFace = { ...inWords('photo', 'photo', worded(langOf(line), ...OF_FACE)), isClose: true } as const
+  return face && !isNear ? [face, ofFace] : [ofFace]
 }
 
 /** The last wish in another way, as far as she can. */

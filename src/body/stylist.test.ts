@@ -797,14 +797,12 @@ it('takes a pose with one hand, and says what she can’t do with them', async (
 
 it('makes the face that a pose is told with, and shows it in the photo of that', async () => {
   const faces: string[] = []
-  her = herBody({ askedFace: (name) => faces.push(name) > 0 })
+  const snapshot = vi.fn(async () => 'data:image/png;base64,')
+  her = herBody({ askedFace: (name) => faces.push(name) > 0, snapshot })
   await ask('cross your arms and look stern')
   noteFace(her.stylist, 'stern')
-  expect(await ask('take a picture of that face')).toMatchObject({
-    ok: true,
-    pose: '',
-    text: expect.stringContaining('all of me'),
-  })
+  expect(await ask('take a picture of that face')).toMatchObject({ ok: true, pose: '' })
+  expect(snapshot).toHaveBeenCalledWith(true) // From near.
   expect([faces, her.poses.preview?.name]).toEqual([['stern', 'stern'], 'Arms crossed'])
 })
 

@@ -81,7 +81,7 @@ export interface StylistOptions {
   /** Between the looks of a show. */
   flourish(): Promise<void>
   /** A photo as a data URL. */
-  snapshot(): Promise<string | null>
+  snapshot(ofFace: boolean): Promise<string | null>
   /** The id it is kept under. */
   savePhoto(png: string): Promise<string | null>
   readonly taste: TasteMemory

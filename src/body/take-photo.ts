@@ -74,17 +74,14 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   else await smileForIt(stylist)
   // "Another one" is a photo too when this one doesn't come out.
   stylist.deeds.pass({ kind: 'photo', at: host.now() })
-  const png = await host.snapshot().catch(() => null)
+  const isOfFace = CLOSE.test(prompt) || (face !== null && !isAsked && !held)
+  const png = await host.snapshot(isOfFace).catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
   const photo = await host.savePhoto(png).catch(() => null)
   const text = photo
     ? worded(lang, 'Say cheese! Got it. The photo is in her pictures.', '咔嚓！拍好了，存到她的相册里了。')
     : worded(lang, 'I took it, but couldn’t save it.', '照片拍了，但没存上。')
-  const isWhole = photo !== null && (CLOSE.test(prompt) || (face !== null && !isAsked && !held))
-  const whole = isWhole
-    ? worded(lang, ' It shows all of me, though, not only my face.', '不过是全身照，不只是脸。')
-    : ''
-  return { ok: photo !== null, text: text + whole, pose, ...(photo !== null && { photo }) }
+  return { ok: photo !== null, text, pose, ...(photo !== null && { photo }) }
 }
 
 /**

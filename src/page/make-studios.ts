@@ -107,7 +107,7 @@ export function makeStylist(page: Page): Stylist | null {
       relax: () => relax(page),
       accent: (act) => playAccent(page, act),
       flourish: () => flourish(page),
-      snapshot: () => page.pictures.photoPicture({ flash: true }),
+      snapshot: (ofFace) => page.pictures.photoPicture({ flash: true, ofFace }),
       async savePhoto(png) {
         const { ok, value } = await store({ method: 'photos-save', slug: address.slug, png })
         return ok && isRecord(value) && value.id ? String(value.id) : null

@@ -41,14 +41,15 @@ export class Pictures {
     }
   }
 
-  /** Her as the last frame drew her, full length in a light studio, as a PNG data URL. */
-  async photoPicture({ flash = false } = {}): Promise<string | null> {
+  /** Her as the last frame drew her, full length or only her face, in a light studio, as a PNG data URL. */
+  async photoPicture({ flash = false, ofFace = false } = {}): Promise<string | null> {
     const { page } = this
     const { avatar } = page
     if (!avatar || !page.visible || document.hidden) return null
     // Drawn at the photo's own size: what is scaled up is not sharp.
-    const hasFace = page.face.makes(performance.now())
-    const picture = await this.nextPicture(avatar, { ...PHOTO, type: 'image/png', hasFace }, PHOTO_TRIES)
+    const hasFace = ofFace || page.face.makes(performance.now())
+    const options = { ...PHOTO, type: 'image/png', hasFace, ofFace }
+    const picture = await this.nextPicture(avatar, options, PHOTO_TRIES)
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture

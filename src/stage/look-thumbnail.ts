@@ -1,6 +1,7 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import { holdFace } from '../renderer/face/hold-face'
 import type { FrameState } from '../renderer/frame-state'
+import { faceCrop } from '../renderer/view/face-card'
 import type { Rect } from './glide'
 import { figureBox, restBox } from './standing-place'
 
@@ -15,6 +16,8 @@ export interface ThumbnailOptions {
   readonly quality?: number
   /** With the face that she makes; at rest without it. */
   readonly hasFace?: boolean
+  /** Shows her head and shoulders instead of all of her. */
+  readonly ofFace?: boolean
   /** A CSS colour; transparent without one. */
   readonly background?: string
 }
@@ -26,9 +29,9 @@ const COVER = Object.freeze({ least: 0.02, most: 0.95 })
 const SEEN = Object.freeze({ alpha: 24, light: 30 })
 
 /**
- * A full-length picture of her as she stands, sits or lies, with a calm face or the one that she makes, as a data URL. Null while she
- * can't be drawn whole: the caller tries again on a later frame. The stage's canvas is drawn over by it and
- * must be painted again in the same task.
+ * A picture of her as she stands, sits or lies, full length or of her face, which is calm or the one that she
+ * makes, as a data URL. Null while she can't be drawn whole: the caller tries again on a later frame. The stage's
+ * canvas is drawn over by it and must be painted again in the same task.
  */
 export function lookThumbnail(
   avatar: Avatar3D,
@@ -40,6 +43,7 @@ export function lookThumbnail(
     type = 'image/webp',
     quality = 0.82,
     hasFace = false,
+    ofFace = false,
     background,
   }: ThumbnailOptions,
 ): string | null {
@@ -47,7 +51,7 @@ export function lookThumbnail(
   if (avatar.disposed || !isReady(avatar)) return null
   // Measured in the pose that the picture shows.
   avatar.prepareMotionFrame(now, state.reduce)
-  const part = wholeFigure(avatar, width / height)
+  const part = (ofFace ? headAndShoulders : wholeFigure)(avatar, width / height)
   const view = { ...part, pixelWidth: width, pixelHeight: height, projectedHeight: avatar.projectedHeight }
   const face = holdFace(avatar)
   try {
@@ -90,6 +94,12 @@ function wholeFigure(avatar: Avatar3D, shape: number): Rect {
     h = w / shape
   }
   return { x: figure.x + (figure.w - w) / 2, y: figure.y + (figure.h - h) / 2, w, h }
+}
+
+/** The same for her face, with more below it than above. */
+function headAndShoulders(avatar: Avatar3D, shape: number): Rect {
+  const { x, y, w } = faceCrop(avatar)
+  return { x, y, w, h: w / shape }
 }
 
 /** Null for a drawing without her, and for one that the graphics process has not written yet. */
