@@ -35,7 +35,7 @@ import {
   TO_COLOUR,
 } from './plan-phrases'
 import { choosePose, namesMine, namesPose, type PoseChoices } from './pose-choice'
-import { invitesToRest } from './pose-concepts'
+import { invitesToRest, takesPlace } from './pose-concepts'
 import { ABOUT_ME } from './pose-words'
 import { praisesAll, type SaidOfClothes, saidOfClothes } from './said-of-clothes'
 import { givesName } from './save-discard'
@@ -191,7 +191,8 @@ function command(sentence: string): Asked | null {
   if (PHOTO.test(sentence) && !SCREEN.test(sentence)) return { kind: 'photo' }
   const likeBefore = LIKE_BEFORE.test(sentence)
   if (BACK.test(sentence) && !likeBefore) return { kind: 'back' }
-  const act = askedToAct(sentence)
+  // "Kneel and look heartbroken": the face goes with the pose.
+  const act = takesPlace(sentence) ? '' : askedToAct(sentence)
   if (act) return { kind: 'act', act }
   const direction = changeIn(sentence, likeBefore)
   if (direction && !NO_CLOTHES.test(sentence)) {

@@ -33,6 +33,8 @@ const OF_WORDS =
 /** "It's brown, but actually leave it." */
 const LEAVES_IT =
   /^(?:(?:no|but|actually|just|please|ok(?:ay)?|and),? )*(?:leave|keep) (?:it|that|them)(?: (?:like that|as it is|on|so))?[ .!]*$/i
+/** "Look furious" is no pose of her body. */
+const LOOKS = /^(?:(?:now|and|ok(?:ay)?|just|please),? )*look [\w-]+[ .!]*$/i
 const QUESTION_STANDS = 180_000 // ms
 
 /** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
@@ -106,6 +108,7 @@ export class SentenceReader {
    * less", "now the look that goes with it: stern".
    */
   private isOfFace(text: string, { kind, slots }: BodyPlan): boolean {
+    if (kind === 'pose') return LOOKS.test(text) && namedFace(text) !== null
     if (SUBJECT[kind] !== 'clothes' || namesClothes(text) || slots?.colour || slots?.garment) return false
     const latest = this.host.stylist.deeds.latest('face', 'look', 'pose')?.kind
     return (
