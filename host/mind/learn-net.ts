@@ -2,29 +2,39 @@ import { type Random, seeded } from '../../src/looks/seeded'
 import { countTraits } from './features'
 import type { Example } from './judge'
 import { product } from './matrices'
-import { HIDDEN, type Learned, Net, stacked, type Vocabulary } from './net'
+import { type Learned, Net, stacked, type Vocabulary } from './net'
 
 const BATCH = 64 // examples
 const RATE = 0.5
-/** What is left out by chance, so that nothing is learned by heart. */
-const LEFT_OUT = 0.2
+
+interface Size {
+  /** What sentences can have in common that want the same: so many things between their words and the options. */
+  readonly hidden: number
+  /** What is left out by chance, so that nothing is learned by heart. */
+  readonly leftOut: number
+  /** A trait that fewer examples have tells nothing of the next sentence. */
+  readonly fewest: number
+}
+const SMALL: Size = Object.freeze({ hidden: 192, leftOut: 0.2, fewest: 2 })
+/** Of 100 sentences by somebody new it takes 46 for the very thing that they want. With the sizes of a small one it was 43. */
+const LARGE: Size = Object.freeze({ hidden: 320, leftOut: 0.4, fewest: 6 })
+const sizeFor = (examples: number): Size => (examples > 50_000 ? LARGE : SMALL)
+
 /** How often it goes through all examples: the fewer they are, the more often. */
 const roundsFor = (examples: number): number => Math.max(12, Math.round(60_000 / examples))
-/** A trait that fewer examples have tells nothing of the next sentence. */
-const fewestOf = (examples: number): number => (examples > 50_000 ? 4 : 2)
 /** Any will do: the same examples always teach the same. */
 const SEED = 1
 
 /** Learns from many thousand examples which option a sentence is for. */
 export function learnNet(options: readonly string[], examples: readonly Example[]): [Vocabulary, Learned] {
   const random = seeded(SEED)
-  const fewest = fewestOf(examples.length)
+  const { hidden: width, leftOut, fewest } = sizeFor(examples.length)
   const traits = [...countTraits(examples)].flatMap(([trait, count]) => (count >= fewest ? [trait] : []))
   const vocabulary = { options, traits }
   const size = examples.find(({ meaning }) => meaning)?.meaning?.length ?? 0
-  const words = new Layer(traits.length, HIDDEN, 0.005, random)
-  const meant = new Layer(size, HIDDEN, 0.06, random)
-  const outer = new Layer(HIDDEN, options.length, 0.15, random)
+  const words = new Layer(traits.length, width, 0.005, random)
+  const meant = new Layer(size, width, 0.06, random)
+  const outer = new Layer(width, options.length, 0.15, random)
   const learned = { words: words.weights, meant: meant.weights, outer: outer.weights }
   const net = new Net(vocabulary, learned)
   const places = new Map(options.map((option, i) => [option, i]))
@@ -41,22 +51,22 @@ export function learnNet(options: readonly string[], examples: readonly Example[
       const batch = lessons.slice(from, from + BATCH)
       const inputs = batch.map((lesson) =>
         lesson.inputs.flatMap(([row, amount]) =>
-          random() < LEFT_OUT ? [] : [[row, amount / (1 - LEFT_OUT)] as const],
+          random() < leftOut ? [] : [[row, amount / (1 - leftOut)] as const],
         ),
       )
-      const meanings = leaveOut(stacked(batch, size), random)
-      const hidden = leaveOut(net.hear(inputs, meanings), random)
+      const meanings = leaveOut(stacked(batch, size), leftOut, random)
+      const hidden = leaveOut(net.hear(inputs, meanings), leftOut, random)
       const wrong = net.weigh(hidden)
       for (const [i, { fits }] of batch.entries())
         for (const option of fits) wrong[i * options.length + option] -= 1 / fits.length
       const inside = product(wrong, options.length, outer.weights, options.length, 'b')
       for (let i = 0; i < inside.length; i++) if (hidden[i] === 0) inside[i] = 0
       for (const [i, heard] of inputs.entries()) {
-        const slopes = inside.subarray(i * HIDDEN, (i + 1) * HIDDEN)
+        const slopes = inside.subarray(i * width, (i + 1) * width)
         for (const [row, amount] of heard) words.correct(row, slopes, amount, rate)
       }
-      outer.correctAll(product(hidden, HIDDEN, wrong, options.length, 'a'), rate)
-      if (size > 0) meant.correctAll(product(meanings, size, inside, HIDDEN, 'a'), rate)
+      outer.correctAll(product(hidden, width, wrong, options.length, 'a'), rate)
+      if (size > 0) meant.correctAll(product(meanings, size, inside, width, 'a'), rate)
     }
   }
   return [vocabulary, learned]
@@ -95,9 +105,9 @@ class Layer {
   }
 }
 
-/** Leaves out some of them; the others are raised, so that they come to as much. */
-function leaveOut(amounts: Float32Array, random: Random): Float32Array {
-  for (let i = 0; i < amounts.length; i++) amounts[i] = random() < LEFT_OUT ? 0 : amounts[i] / (1 - LEFT_OUT)
+/** Leaves out a share of them; the others are raised, so that they come to as much. */
+function leaveOut(amounts: Float32Array, share: number, random: Random): Float32Array {
+  for (let i = 0; i < amounts.length; i++) amounts[i] = random() < share ? 0 : amounts[i] / (1 - share)
   return amounts
 }
 

@@ -4,8 +4,6 @@ import { product } from './matrices'
 import type { Meaning } from './meaning'
 import { readWeights, writeWeights } from './weight-file'
 
-/** What sentences can have in common that want the same: so many things between their words and the options. */
-export const HIDDEN = 192
 /** How strongly a meaning comes in, beside the words. */
 const STRENGTH = 5
 
@@ -48,12 +46,15 @@ export type Inputs = readonly (readonly [row: number, amount: number])[]
  */
 export class Net {
   private readonly rows: ReadonlyMap<string, number>
+  /** What sentences can have in common that want the same: so many things between their words and the options. */
+  readonly hidden: number
 
   constructor(
     private readonly vocabulary: Vocabulary,
     private readonly learned: Learned,
   ) {
     this.rows = new Map(vocabulary.traits.map((trait, row) => [trait, row]))
+    this.hidden = learned.outer.length / vocabulary.options.length
   }
 
   /** The one that `npm run learn` has written under a name. */
@@ -64,11 +65,11 @@ export class Net {
   }
 
   write(name: string): void {
-    const { vocabulary, learned } = this
+    const { vocabulary, learned, hidden } = this
     const { options, traits } = vocabulary
     const tables = [
-      { width: HIDDEN, numbers: learned.words, step: traits.length > MANY ? STEPS.manyWords : STEPS.words },
-      { width: HIDDEN, numbers: learned.meant, step: STEPS.meant },
+      { width: hidden, numbers: learned.words, step: traits.length > MANY ? STEPS.manyWords : STEPS.words },
+      { width: hidden, numbers: learned.meant, step: STEPS.meant },
       { width: options.length, numbers: learned.outer, step: STEPS.outer },
     ]
     writeWeights(name, { words: vocabulary, tables })
@@ -76,31 +77,32 @@ export class Net {
 
   /** How likely each option is the one that a sentence is for. They add up to 1. */
   chances({ text, meaning }: Sentence): ReadonlyMap<string, number> {
-    const meanings = stacked([{ meaning }], this.learned.meant.length / HIDDEN)
+    const meanings = stacked([{ meaning }], this.learned.meant.length / this.hidden)
     const chances = this.weigh(this.hear([this.inputsOf(text)], meanings))
     return new Map(this.vocabulary.options.map((option, i) => [option, chances[i]]))
   }
 
   /** What is hidden in some sentences: a row for each. */
   hear(sentences: readonly Inputs[], meanings: Float32Array): Float32Array {
-    const { words, meant } = this.learned
-    const hidden =
+    const { hidden: width, learned } = this
+    const { words, meant } = learned
+    const all =
       meanings.length > 0
-        ? product(meanings, meanings.length / sentences.length, meant, HIDDEN)
-        : new Float32Array(sentences.length * HIDDEN)
+        ? product(meanings, meanings.length / sentences.length, meant, width)
+        : new Float32Array(sentences.length * width)
     for (const [i, inputs] of sentences.entries()) {
-      const sums = hidden.subarray(i * HIDDEN, (i + 1) * HIDDEN)
+      const sums = all.subarray(i * width, (i + 1) * width)
       for (const [row, amount] of inputs)
-        for (let k = 0, at = row * HIDDEN; k < HIDDEN; k++) sums[k] += amount * words[at + k]
-      for (let k = 0; k < HIDDEN; k++) if (sums[k] < 0) sums[k] = 0
+        for (let k = 0, at = row * width; k < width; k++) sums[k] += amount * words[at + k]
+      for (let k = 0; k < width; k++) if (sums[k] < 0) sums[k] = 0
     }
-    return hidden
+    return all
   }
 
   /** The chances that come of it: a row for each sentence. */
   weigh(hidden: Float32Array): Float32Array {
     const { length } = this.vocabulary.options
-    const chances = product(hidden, HIDDEN, this.learned.outer, length)
+    const chances = product(hidden, this.hidden, this.learned.outer, length)
     for (let from = 0; from < chances.length; from += length) share(chances.subarray(from, from + length))
     return chances
   }
