@@ -12,7 +12,7 @@ const USED = [10, 20, 35, 40, 50, 55].flatMap((share) =>
 const SURE = 5
 
 /** A slip is made once in so many times that a word is typed, or less often: "chai" is no chair. */
-const SLIPS = 200
+const SLIPS = 100
 
 let words: Words | undefined
 
