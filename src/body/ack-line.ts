@@ -4,7 +4,7 @@ import { type Language, langOf, sentenceOf } from './sentence'
 const END = /[.!?。！？]+$/
 
 const LEAD_IN =
-  /^(?:(?:hey|ok|okay|so|now|and|please|(?:could|can|would|will) you(?: mind)?|(?:i want|i'd like) you to|let'?s|(?:how|what) about|maybe)\b,? *)+/i
+  /^(?:(?:hey|ooh+|oh|ah+|aw+|ha(?:ha)+|well|yes|yeah|no|ok|okay|so|now|then|and|please|(?:could|can|would|will) you(?: mind)?|(?:i want|i'd like) you to|let'?s|(?:how|what) about|maybe)\b,? *)+/i
 const VERB =
   /^(?:wear(?:ing)?|put(?:ting)? on|dress up in|dress in|change into|switch to|switch into|try on|get into|do|strike|make|show me|give me|try) /i
 /** "Put your coat on". */
@@ -16,7 +16,7 @@ const JUST_ANY =
   /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit|next|surprise me)$/i
 /** What is told or ordered can't be said back as a thing. */
 const SENTENCE =
-  /,|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b|^(?:get|got|be|go|take|remove|dress (?:up|for|like)) /i
+  /[,;:?!…]|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b|^(?:get|got|be|go|take|remove|dress (?:up|for|like)) /i
 const MOST_WORDS = 7
 
 const ZH_LEAD_IN = /^(?:请|你|能不能|可不可以|可以|帮我|给我|麻烦)+/
@@ -38,11 +38,11 @@ export function requestedThing(prompt: string, lang: Language = langOf(prompt)):
   }
   const thing = said
     .replace(LEAD_IN, '')
+    .replace(ASIDES, '')
+    .trim()
     .replace(HAIR_TO, '$1 hair')
     .replace(PUT_ON, '$1')
     .replace(VERB, '')
-    .replace(ASIDES, '')
-    .trim()
     .replace(ARTICLE, '')
     .replace(/\s+/g, ' ')
     .trim()

@@ -147,6 +147,7 @@ it('knows the same request by any fillers', () => {
 
 it.each([
   ['could you put on a black coat please', 'Sure, black coat coming up.'],
+  ['put your coat on for me please', 'Sure, coat coming up.'],
   ['wear a new outfit', 'Sure, let me find a new look.'],
   ['okay, something red', 'Sure, something red coming up.'],
   ['how about jeans?', 'Sure, jeans coming up.'],
@@ -156,6 +157,8 @@ it.each([
   ['Surprise me!', 'Sure, let me find a new look.'],
   ['ok, next', 'Sure, let me find a new look.'],
   ['a ponytail?', 'Okay.'],
+  ['can you try on a dress for me? something a bit sparkly', 'Sure, let me find a new look.'],
+  ['ooh go blonde then!', 'Sure, let me find a new look.'],
   ['wear a coat with that dress', 'Sure, coat with that dress coming up.'],
   ['换一套夏天的衣服', '好的，马上换上夏天的衣服。'],
   ['牛仔裤换成黑色', '好的，我来换个造型。'],

@@ -28,7 +28,7 @@ const MANY = new RegExp(
   'i',
 )
 const ONE = new RegExp(
-  `${CHANGED}(?:it|that)\\b|${PUT}(?:it|that)\\b${NEW}|\\b(?:it|that)\\b${IN_COLOUR}`,
+  `${CHANGED}(?:it|that)\\b|${PUT}(?:it|that)\\b${NEW}|\\b(?:it|that|yours)\\b${IN_COLOUR}`,
   'i',
 )
 
