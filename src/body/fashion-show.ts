@@ -34,6 +34,8 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   if (!avatar?.options || !catalogue) {
     return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
   }
+  // "Do you have any gloves?" shows nothing, and the user may still pick from what he has seen.
+  const waiting = stylist.showing?.ready ? stylist.showing : null
   // She poses in what she shows: anything newer ends it.
   const newest = [stylist.begin('clothes'), stylist.begin('body')]
   stylist.dress()
@@ -48,6 +50,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
     : chooseShowLooks(catalogue, ranking.ranked, about, countIn(prompt))
   if (chosen.length < 2) {
     stylist.inShow = false
+    stylist.showing = waiting
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
     return failed(notesIn(lang, ranking.notes) || few)
   }

@@ -702,6 +702,9 @@ describe('when the user changes her by hand', () => {
   it('still waits for a pick', async () => {
     await ask('fashion show')
     her.stylist.endShow()
+    const gloves = her.stylist.run({ kind: 'show', prompt: 'do you have any gloves' })
+    await vi.runAllTimersAsync()
+    expect(await gloves).toMatchObject({ ok: false })
     her.stylist.giveWay('clothes')
     expect(await text('the second one')).toMatch(/^Great choice!/)
     const second = her.wears()
