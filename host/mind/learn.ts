@@ -1,6 +1,6 @@
 /**
  * Learns what people mean: `npm run learn` writes the files in `weights/` from `examples/` and from the poses' words.
- * Run it when a test says that they have grown apart. It takes some minutes and up to 4 GB of memory; with names of
+ * Run it when a test says that they have grown apart. It takes a quarter of an hour and up to 5 GB of memory; with names of
  * such files it learns only those.
  */
 import { readdirSync } from 'node:fs'
