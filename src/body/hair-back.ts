@@ -1,13 +1,12 @@
 import { wantedHair } from '../looks/compose-looks'
 import { variantIn } from '../looks/look-catalogue'
 import { readRequest } from '../looks/look-request'
-import type { LookRules } from '../looks/look-rules'
 import type { LookSelection } from '../options/look-selection'
 import type { BodyPlan } from './body-plan'
 import { wornBy } from './named-change'
-import { worded } from './sentence'
-import { CANCELLED, done, failed, type StyleResult } from './style-result'
+import type { StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { hairSlots, putOn, texturesOf } from './worn-before'
 
 const HAIR_BACK =
   /\bhair\b.*\b(?:back|again|as it was|(?:like|how) it was|before)\b|\b(?:back to|undo) (?:the|your) (?:\w+ )?hair\b|(?:头发|发色).*(?:[变换]回|之前|原来)/i
@@ -40,23 +39,10 @@ export async function putHairBack(
   before: LookSelection,
   lang: BodyPlan['lang'],
 ): Promise<StyleResult> {
-  const { host, rules } = stylist
-  const isNewest = stylist.begin('clothes')
-  stylist.dress()
-  const place = host.looks.place()
-  const isOn = await host.looks.back({
-    ...place,
-    selection: { ...hairOf(rules, place.selection, false), ...hairOf(rules, before, true) },
-  })
-  if (!isNewest()) return CANCELLED
-  return isOn
-    ? done(worded(lang, 'There, my hair is as it was.', '头发变回来了。'))
-    : failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
-}
-
-/** What a selection says of her hair, or all but that. */
-function hairOf(rules: LookRules | null, selection: LookSelection, isHair: boolean): LookSelection {
-  const slots = [...(rules?.hair ?? []), ...Object.keys(rules?.hairLinks ?? {})]
-  const keys = slots.map((slot) => `texture:${slot}`)
-  return Object.fromEntries(Object.entries(selection).filter(([key]) => keys.includes(key) === isHair))
+  const place = stylist.host.looks.place()
+  const slots = hairSlots(stylist.rules)
+  const hers = Object.keys(texturesOf(slots, place.selection))
+  const others = Object.entries(place.selection).filter(([key]) => !hers.includes(key))
+  const selection = { ...Object.fromEntries(others), ...texturesOf(slots, before) }
+  return putOn(stylist, { ...place, selection }, lang, ['There, my hair is as it was.', '头发变回来了。'])
 }

@@ -175,20 +175,39 @@ export async function wearAgain(
   lang: BodyPlan['lang'],
 ): Promise<StyleResult> {
   const { host, rules } = stylist
-  const isNewest = stylist.begin('clothes')
-  stylist.dress()
   const now = host.getAvatar()?.options?.selection ?? {}
-  const selection = { ...place.selection, ...headOf(rules, now) }
-  const isOn = await host.looks.back({ ...place, selection })
-  if (!isNewest()) return CANCELLED
-  if (!isOn) return failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
+  const selection = { ...place.selection, ...texturesOf(['skin', ...hairSlots(rules)], now) }
   const catalogue = host.catalogue()
   const title = catalogue ? wornName(catalogue, selection) : ''
-  return done(worded(lang, `Here it is again: ${title}.`, `又换回来了：${title}。`))
+  return putOn(stylist, { ...place, selection }, lang, [
+    `Here it is again: ${title}.`,
+    `又换回来了：${title}。`,
+  ])
 }
 
-const headOf = (rules: LookRules | null, selection: LookSelection): LookSelection => {
-  const slots = ['skin', ...(rules?.hair ?? []), ...Object.keys(rules?.hairLinks ?? {})]
+/** Puts her in an earlier place of the try-on, and says so. */
+export async function putOn(
+  stylist: Stylist,
+  place: LookPlace,
+  lang: BodyPlan['lang'],
+  [english, chinese]: readonly [english: string, chinese: string],
+): Promise<StyleResult> {
+  const isNewest = stylist.begin('clothes')
+  stylist.dress()
+  const isOn = await stylist.host.looks.back(place)
+  if (!isNewest()) return CANCELLED
+  return isOn
+    ? done(worded(lang, english, chinese))
+    : failed(worded(lang, 'I couldn’t go back.', '回不去了。'))
+}
+
+export const hairSlots = (rules: LookRules | null): readonly string[] => [
+  ...(rules?.hair ?? []),
+  ...Object.keys(rules?.hairLinks ?? {}),
+]
+
+/** What a selection says of the colours of some parts of her. */
+export const texturesOf = (slots: readonly string[], selection: LookSelection): LookSelection => {
   const keys = slots.map((slot) => `texture:${slot}`)
   return Object.fromEntries(Object.entries(selection).filter(([key]) => keys.includes(key)))
 }

@@ -167,10 +167,9 @@ export class FaceDirector {
 
   /** How much of a face that is made for somebody to see is on, 0..1. */
   get made(): number {
-    return Math.min(
-      1,
-      Math.max(0, ...[...this.levels.values()].map(({ isMade, level }) => (isMade ? level : 0))),
-    )
+    let most = 0
+    for (const { isMade, level } of this.levels.values()) if (isMade && level > most) most = level
+    return Math.min(1, most)
   }
 
   /** Moves on to `now` and gives this frame's face. Call it once per drawn frame. */
